@@ -70,7 +70,7 @@ void FeedLoader::didFetchFeeds(bool refresh, const ZelvarFeedList& feeds, bool h
 
 void FeedLoader::didFail(const Error& error) {
   didReceviedNetworkRespondse_ = true;
-  ZVMessageTip::error(cloudErrorDesc(error, "拉列表失败!"));
+  ZVMessageTip::listError(cloudErrorDesc(error, "拉列表失败!"));
   actions::logFailure("拉最近列表失败！ ", error, kModuleRecentFeed);
   buildSections([=, this] { endLoading(hasMore_, error); });
 }

@@ -88,11 +88,14 @@ void ZVPreviewBaseFileViewController::starAction() {
   const bool stars = !file->isStared();
   file->setIsStared(stars);
   showStar(*file);
-  const auto show = weakly([this, file] { showStar(*file); });
+  const auto showOld = weakly([this, file] {
+    showStar(*file);
+    if (file == currentFile_) fetchStarState();  // perhaps only the answer is lost
+  });
   ZVUIAddStarFileAction::starFile({file}, stars, [=](const Error& error) {
     if (!error) return actions::postFileStatusChanged();
     file->setIsStared(!stars);
-    show();
+    showOld();
   });
 }
 

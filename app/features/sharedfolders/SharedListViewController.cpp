@@ -2,6 +2,7 @@
 
 #include "app/features/sharedfolders/SharedFolderCells.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
+#include "app/shared/views/messages/XKActivityIndicatorView.h"
 
 namespace {
 
@@ -31,13 +32,20 @@ void SharedListViewController::viewDidLoad() {
 // --- Loading ---
 
 void SharedListViewController::show(ListSections sections, bool finished) {
-  finished ? showSections(std::move(sections)) : showInterimSections(std::move(sections));
+  if (finished) return showSections(std::move(sections));
+  const auto holdsItems = [this](const ListSection& items) {
+    return !items.empty() && items.front() != actionMarker_;
+  };
+  // What is not cached yet is not known to be empty.
+  if (!hasData() || std::ranges::any_of(sections, holdsItems)) {
+    showInterimSections(std::move(sections));
+  }
 }
 
 void SharedListViewController::reloadThumbData() {
   ZVBaseTypeViewController::reloadThumbData();
   const size_t actionRows = itemAt({0, 0}) == actionMarker_ ? 1 : 0;
-  if (itemCount() == actionRows) showEmptyView();
+  if (itemCount() == actionRows && !titleLoadingView()->isAnimating()) showEmptyView();
 }
 
 void SharedListViewController::tabBarControllerDidAgainSelected() {

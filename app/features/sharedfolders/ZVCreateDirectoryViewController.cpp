@@ -2,10 +2,10 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/Support.h"
 #include "app/features/sharedfolders/ZVInviteFriendsViewController.h"
 #include "app/services/account/ZVUserManager.h"
+#include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -23,24 +23,48 @@ void ZVCreateDirectoryViewController::viewDidLoad() {
   NameFormViewController::viewDidLoad();
   setBanner("share_creat", "编辑目录名称");
   setBarButton("下一步", [this] { create(); });
+  for (const ZelvarDirPtr& dir : ZVShareDocGroupsManager::sharedInstance()->dirList()) {
+    known_ << dir->dirkey();
+  }
 }
 
 void ZVCreateDirectoryViewController::create() {
-  constexpr int64_t kSharedFolderType = 1;
   view()->endEditing();
   if (textField->text().isEmpty()) return ZVMessageTip::error("请输入目录名称");
   if (std::exchange(isCreating_, true)) return;
   ZVMessageTip::loading("创建中");
-  const auto goOn = weakly([this](const ZelvarDirPtr& dir) {
-    isCreating_ = false;
-    if (!dir) return;
-    ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
-    push(*this, std::make_shared<ZVInviteFriendsViewController>(dir));
-  });
-  const auto answered = [goOn](const ZelvarDirPtr& dir, const platform::Error& error) {
-    error ? ZVMessageTip::error(cloudErrorDesc(error, "共享目录创建失败"))
-          : ZVMessageTip::hide(true);
-    goOn(error ? nullptr : dir);
+  hasFailed_ ? findOrSend() : send();
+}
+
+/// The earlier request may have made the folder, and only its answer was lost.
+void ZVCreateDirectoryViewController::findOrSend() {
+  const auto listed = [this](const ZelvarDirList& dirs, bool final, const platform::Error& error) {
+    if (!final) return;
+    if (error) return didCreate(nullptr, error);
+    const auto made = std::ranges::find_if(dirs, [this](const ZelvarDirPtr& dir) {
+      return dir->name() == textField->text() && !known_.contains(dir->dirkey());
+    });
+    made == dirs.end() ? send() : didCreate(*made, {});
+  };
+  ZVShareDocGroupsManager::sharedInstance()->fetchShareAlbumList(weakly(listed));
+}
+
+void ZVCreateDirectoryViewController::send() {
+  constexpr int64_t kSharedFolderType = 1;
+  // Holds the page: the user hears of the outcome also after leaving it.
+  const auto answered = [self = ui::strong(this)](const ZelvarDirPtr& dir,
+                                                  const platform::Error& error) {
+    self->didCreate(dir, error);
   };
   sdk().createShareAlbum(textField->text(), {}, kSharedFolderType, platform::onMain(answered));
+}
+
+void ZVCreateDirectoryViewController::didCreate(const ZelvarDirPtr& dir,
+                                                const platform::Error& error) {
+  isCreating_ = false;
+  hasFailed_ = bool(error);
+  if (error) return actions::showFailure(error, "共享目录创建失败");
+  ZVMessageTip::hide(true);
+  ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
+  push(*this, std::make_shared<ZVInviteFriendsViewController>(dir));
 }

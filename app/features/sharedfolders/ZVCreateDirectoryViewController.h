@@ -1,6 +1,10 @@
 #pragma once
 
+#include <QSet>
+
 #include "app/features/sharedfolders/FormViewController.h"
+#include "platform/foundation/Error.h"
+#include "sdk/cloud/model/ModelTypes.h"
 
 /// Asks for the name of a new shared folder, creates it and leads on to the invitations. Main
 /// thread.
@@ -13,6 +17,12 @@ class ZVCreateDirectoryViewController final : public NameFormViewController {
 
  private:
   void create();
+  void findOrSend();
+  void send();
+  void didCreate(const ZelvarDirPtr& dir, const platform::Error& error);
 
+  /// The keys of the user's shared folders when the page was opened.
+  QSet<QByteArray> known_;
   bool isCreating_ = false;
+  bool hasFailed_ = false;
 };

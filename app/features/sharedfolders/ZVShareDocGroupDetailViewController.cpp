@@ -88,7 +88,7 @@ void GroupPage::beginLoadData(bool refresh) {
                                                      const Error& error) {
     if (load != newestLoad_) return;
     if (!error) return showListing(files, dirs, finished);
-    ZVMessageTip::error(cloudErrorDesc(error, "拉取列表失败!"));
+    ZVMessageTip::listError(cloudErrorDesc(error, "拉取列表失败!"));
     endLoadData(false, error);
   };
   sdk().fetchShareAlbumFileList(currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
@@ -180,7 +180,7 @@ void GroupPage::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
   chooser.setConfirmButtonUserEnabled(false);  // a second tap would make a second copy
   const auto answered = [&chooser](const Error& error) {
     chooser.setConfirmButtonUserEnabled(true);
-    if (error) return ZVMessageTip::error(cloudErrorDesc(error, "转存失败!"));
+    if (error) return actions::showFailure(error, "转存失败!");
     ZVMessageTip::success("转存成功");
     chooser.dismiss(true);
   };
@@ -233,7 +233,7 @@ void GroupPage::sendDelete(const ZelvarItemPtr& item) {
     });
   });
   const auto answered = [showRest](const Error& error) {
-    if (error) return ZVMessageTip::error(cloudErrorDesc(error, "删除失败!"));
+    if (error) return actions::showFailure(error, "删除失败!");
     ZVMessageTip::success("删除成功");
     showRest();
   };
@@ -284,7 +284,7 @@ void GroupPage::upload(const ZVAssetInfoList& assets, ZVUploadQuality quality) {
 
 void GroupPage::copyIn(const OwnItems& items) {
   const auto answered = [refresh = weakly([this] { delayBeginLoadData(); })](const Error& error) {
-    error ? ZVMessageTip::error(cloudErrorDesc(error, "转存失败!")) : refresh();
+    error ? actions::showFailure(error, "转存失败!") : refresh();
   };
   sdk().copyShareAlbumDirFileFromZelvar(items.dirs, items.files, items.srcDirkey,
                                         currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),

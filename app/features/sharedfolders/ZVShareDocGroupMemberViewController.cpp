@@ -10,7 +10,6 @@
 #include "app/features/sharedfolders/ZVShareDocRenameViewController.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
-#include "app/shared/actions/GoneItems.h"
 #include "app/shared/share/ZVShareManager.h"
 #include "app/shared/share/partners/PartnerApps.h"
 #include "app/shared/views/drawing/ImageResize.h"
@@ -73,6 +72,7 @@ void MemberPage::viewDidLoad() {
                     platform::onMain(weakly([this](const platform::Notification& note) {
                       if (note.object.as<ZelvarDirList>()) loadMembers();
                     })));
+  observer_.observe(kFileRemovedNotification, [this](const auto&) { tableView->reload(); });
 }
 
 void MemberPage::viewWillAppear(bool) {
@@ -199,7 +199,9 @@ void MemberPage::kickOff(const ZelvarUserPtr& user) {
   const auto answered = [root = rootDir_, user, removeRow = weakly([=, this] {
                                                   removeRowOf(user);
                                                 })](const platform::Error& error) {
-    if (error) return ZVMessageTip::error(QString("踢出失败: %1").arg(error.code));
+    if (error) {
+      return ZVMessageTip::error(cloudErrorDesc(error, QString("踢出失败: %1").arg(error.code)));
+    }
     ZVMessageTip::success("踢出成功");
     ZelvarUserList members = root->userList();
     root->setUser_count(root->user_count() - members.removeIf(isUser(*user)));
@@ -226,23 +228,36 @@ void MemberPage::deleteAlbumOrLogoutAlbum() {
 }
 
 void MemberPage::leaveForGood() {
-  const auto answered = platform::onMain(weakly([this](const platform::Error& error) {
+  if (std::exchange(isLeaving_, true)) return;
+  ZVMessageTip::loading();
+  // Holds the page: the user hears of the outcome also after going back.
+  const auto ended = [self = ui::strong(this), stack = ui::strong(navigationController()),
+                      folder = pageBelow()](const platform::Error& error) {
+    self->isLeaving_ = false;
     // Removed or dissolved meanwhile, perhaps by the user's other phone, is as good.
-    if (error && !actions::isGone(error))
-      return ZVMessageTip::error(cloudErrorDesc(error, "删除失败!"));
-    ZVMessageTip::success(leaveTitle() + "成功");
-    platform::Queue::main().after(kReturnSeconds, [self = ui::strong(this)] {
-      self->returnToList();
+    if (error && !ZelvarErrorMessage::isGone(error)) {
+      return actions::showFailure(error, "删除失败!");
+    }
+    ZVMessageTip::success(self->leaveTitle() + "成功");
+    platform::Queue::main().after(kReturnSeconds, [stack, folder] {
+      returnToList(*stack, folder);
       ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
     });
-  }));
+  };
+  const auto answered = platform::onMain(ended);
   if (!isOwnerDir()) return sdk().leaveShareAlbum(rootDir_->dirkey(), answered);
   sdk().deleteShareAlbum(rootDir_, ownerUinOf(*rootDir_), rootDir_->dirkey(), answered);
 }
 
-void MemberPage::returnToList() {
-  ui::NavigationController* const stack = navigationController();
-  if (!stack) return;
-  const ui::ViewController* const list = ZVShareDocGroupsViewController::findIn(*stack);
-  stack->popTo(list ? list : stack->pages().front().get(), true);
+ui::PagePtr MemberPage::pageBelow() const {
+  const auto& pages = navigationController()->pages();
+  const auto own = std::ranges::find(pages, this, &ui::PagePtr::get);
+  return own == pages.begin() ? nullptr : *std::prev(own);
+}
+
+/// Unless the user has left the folder meanwhile.
+void MemberPage::returnToList(ui::NavigationController& stack, const ui::PagePtr& folder) {
+  if (!std::ranges::count(stack.pages(), folder)) return;
+  const ui::ViewController* const list = ZVShareDocGroupsViewController::findIn(stack);
+  stack.popTo(list ? list : stack.pages().front().get(), true);
 }

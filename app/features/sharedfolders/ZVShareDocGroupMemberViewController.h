@@ -34,11 +34,13 @@ class ZVShareDocGroupMemberViewController final : public FormViewController {
   void removeRowOf(const ZelvarUserPtr& user);
   void deleteAlbumOrLogoutAlbum();
   void leaveForGood();
-  void returnToList();
+  ui::PagePtr pageBelow() const;
+  static void returnToList(ui::NavigationController& stack, const ui::PagePtr& folder);
 
   const ZelvarDirPtr currentDir_;
   const ZelvarDirPtr rootDir_;
   /// In the order of joining, from the second row on.
   ZelvarUserList userList_;
+  bool isLeaving_ = false;
   platform::Observer observer_{this};
 };

@@ -37,7 +37,7 @@ void ZVShareDocRenameViewController::save() {
   renamed->setName(textField->text());
   const auto answered = [dir = currentDir_, renamed,
                          leave = weakly([this] { close(); })](const platform::Error& error) {
-    if (error) return ZVMessageTip::error(cloudErrorDesc(error, "重命名失败!"));
+    if (error) return actions::showFailure(error, "重命名失败!");
     ZVMessageTip::success("修改成功");
     dir->setName(renamed->name());
     platform::Queue::main().after(kCloseSeconds, [leave] {

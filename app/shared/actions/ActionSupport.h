@@ -23,8 +23,12 @@ QList<std::shared_ptr<T>> itemsOf(const ZelvarItemList& items) {
 
 using platform::onMain;
 
-/// Makes every list of files load anew when it is next shown.
+/// Makes every list of files load anew: at once when it is shown, else when it is next.
 void postFileStatusChanged();
+
+/// Ends an action that has failed: tells the reason, and posts the above. The service may have done
+/// it all the same, when only the answer was lost.
+void showFailure(const platform::Error& error, const QString& fallback);
 
 void logFailure(const QString& text, const platform::Error& error,
                 const QString& module = kModuleNone);

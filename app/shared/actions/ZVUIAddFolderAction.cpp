@@ -1,6 +1,5 @@
 #include "app/shared/actions/ZVUIAddFolderAction.h"
 
-#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/NamePrompt.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -25,7 +24,7 @@ void ZVUIAddFolderAction::createDir(const QByteArray& pdirkey, ui::ViewControlle
   const QString hint = "请输入一个文件夹名称";
   const auto created = [=](const ZelvarDirPtr& dir, const platform::Error& error) {
     ZVMessageTip::hide(true);
-    if (error) ZVMessageTip::error(cloudErrorDesc(error, "文件夹创建失败"));
+    if (error) actions::showFailure(error, "文件夹创建失败");
     if (dir) dir->setPdirkey(pdirkey);
     if (!error) announceFolderIn(pdirkey);
     if (completion) completion(dir, error);

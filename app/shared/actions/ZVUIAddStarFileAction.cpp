@@ -1,7 +1,6 @@
 #include "app/shared/actions/ZVUIAddStarFileAction.h"
 
 #include "app/common/device/CloudNetworkUtils.h"
-#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/BatchedRun.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -49,7 +48,7 @@ void ZVUIAddStarFileAction::starFile(const ZelvarFileList& files, bool starStatu
   ZVMessageTip::loading();
   const auto finished = [=](const BatchedRun::Result& result) {
     if (result.firstError) {
-      ZVMessageTip::error(cloudErrorDesc(result.firstError, "收藏失败"));
+      actions::showFailure(result.firstError, "收藏失败");
     } else {
       ZVMessageTip::success(starStatus ? "收藏成功" : "取消收藏成功");
     }

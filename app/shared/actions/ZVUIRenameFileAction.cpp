@@ -3,7 +3,6 @@
 #include "app/common/LogModules.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
-#include "app/shared/actions/GoneItems.h"
 #include "app/shared/actions/NamePrompt.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -60,11 +59,12 @@ void Renaming::attempt(const QString& typed) {
   if (name.toLower() == item->name().toLower()) return fail(typed, "与原文件名相同");
   ZVMessageTip::loading();
   send(name, platform::onMain([=, this, self = shared_from_this()](const platform::Error& error) {
+         actions::postFileStatusChanged();  // also after an error: perhaps only the answer is lost
          const char* fallback = root || item->isDir() ? "重命名失败" : "文件重命名失败";
-         if (actions::isGone(error)) return giveUp(name, cloudErrorDesc(error, fallback));
+         if (ZelvarErrorMessage::isGone(error))
+           return giveUp(name, cloudErrorDesc(error, fallback));
          if (error) return fail(typed, cloudErrorDesc(error, fallback));
          ZVMessageTip::success("重命名成功");
-         actions::postFileStatusChanged();
          if (afterExecution) afterExecution(true, name);
        }));
 }
@@ -90,7 +90,6 @@ void Renaming::send(const QString& name, const ZelvarSDK::StatusBlock& done) con
 
 void Renaming::giveUp(const QString& name, const QString& message) {
   ZVMessageTip::warnning(message);
-  actions::postFileStatusChanged();
   if (afterExecution) afterExecution(false, name);
 }
 

@@ -70,7 +70,7 @@ void FileActionsViewController::deleteItemAction() {
     beingDeleted_.removeAll(gone);
     if (!error) return;
     actions::logFailure("删除文件出错！error:", error, kModuleFileManager);
-    startLoad(true);  // brings back the rows of what is still there
+    refreshIfPostponed();  // brings back the rows of what is still there
   });
   const auto willDelete = weakly([this, gone = selectedSet()] {
     shouldRefreshAfterViewAppear = false;
@@ -127,7 +127,7 @@ void FileActionsViewController::favoriteItemAction() {
   quitParentViewControllerEditMode();
   reloadThumbData();
 
-  const auto reload = weakly([this] { startLoad(true); });
+  const auto reload = weakly([this] { refreshIfPostponed(); });
   ZVUIAddStarFileAction::starFile(files, stars, [=](const platform::Error& error) {
     if (!error) return;
     for (const ZelvarFilePtr& file : marked) file->setIsStared(!stars);
@@ -158,9 +158,9 @@ void FileActionsViewController::didConfirmChoose(UploadChooseDirectoryViewContro
   selectedSet().clear();
   chooser.setConfirmButtonUserEnabled(false);
   const auto choosers = ui::strong(chooser.navigationController());
-  const auto reload = weakly([this] { startLoad(true); });
+  const auto reload = weakly([this] { refreshIfPostponed(); });
   const auto moved = [=](const platform::Error&) {
-    reload();  // also after an error: earlier batches may have moved
+    reload();
     if (choosers->presenting()) choosers->leave(true);
   };
   ZVUIMoveFileAction::moveItems(items, items.first()->pdirkey(), dir->dirkey(), moved);

@@ -96,6 +96,11 @@ void ZVBaseTypeViewController::registerNotification() {
                     })));
 }
 
+/// One that can't be loaded waits: its own failure may be what is posted.
+void ZVBaseTypeViewController::fileStatusChange(const platform::Notification& note) {
+  hasLoadFailed() ? FileActionsViewController::fileStatusChange(note) : refreshWhenShown();
+}
+
 /// A list that has its first pages goes on with the next one.
 void ZVBaseTypeViewController::loadAgain() {
   const bool lacksNextPage = hasData() && hasMore() && view()->window();
@@ -315,12 +320,9 @@ void ZVBaseTypeViewController::didPressedListActionView(ZVBaseListActionView&, i
   if (menuItem == kListActionShare) {
     shareItems({item});
   } else if (menuItem == kListActionDelete) {
-    // Also after an error: the item may have been moved or deleted elsewhere.
-    const auto reload = weakly([this](const platform::Error&) { startLoad(true); });
-    ZVUIDeleteFilesAction::deleteItems({item}, *this, reload);
+    ZVUIDeleteFilesAction::deleteItems({item}, *this);
   } else if (menuItem == kListActionRename) {
-    ZVUIRenameFileAction::executeInViewController(
-        *this, item, weakly([this](bool, const QString&) { refreshIfPostponed(); }));
+    ZVUIRenameFileAction::executeInViewController(*this, item);
   }
 }
 

@@ -77,6 +77,7 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   std::shared_ptr<ZVCollectionViewFlowLayout> makeLayout() const override;
   void makeToolBarItems() override;
   bool offersMore(size_t, bool hasNote) const override { return !hasNote; }
+  void fileStatusChange(const platform::Notification& note) override;
   void didPressedListActionView(ZVBaseListActionView& view, int64_t menuItem) override;
   using FileActionsViewController::cellForItemAtIndexPath;
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;

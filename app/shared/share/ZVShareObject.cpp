@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "app/common/LogModules.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/ShortTexts.h"
@@ -10,7 +12,6 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/views/drawing/ImageResize.h"
-#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
@@ -177,7 +178,9 @@ void ZVShareObject::fetchShareLink(const ZelvarItemList& items, LinkCompletion c
     if (error || link.isEmpty()) {
       platform::logError(kModuleNone,
                          QString("获取分享链接失败：%1 %2").arg(error.domain).arg(error.code));
-      ZVMessageTip::error(shareLinkErrorDesc(error));
+    }
+    if (ZelvarErrorMessage::isGone(error)) {
+      ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
     }
     answer(link, error);
   });

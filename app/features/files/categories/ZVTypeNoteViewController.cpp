@@ -93,7 +93,7 @@ void ZVTypeNoteViewController::didLoad(ListLoader::Content& content,
                                        const ListLoader::Status& status) {
   BrowserListViewController::didLoad(content, status);
   if (status.error && !hidesError_) {
-    ZVMessageTip::error(cloudErrorDesc(status.error, "拉列表失败!"));
+    ZVMessageTip::listError(cloudErrorDesc(status.error, "拉列表失败!"));
   }
 }
 

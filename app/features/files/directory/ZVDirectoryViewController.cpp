@@ -4,12 +4,12 @@
 #include <unordered_set>
 
 #include "app/common/LogModules.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/files/directory/OtherAccountHint.h"
 #include "app/features/files/directory/ZVDirListCell.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shared/actions/GoneItems.h"
 #include "app/shared/actions/ZVUIMoveFileAction.h"
 #include "app/shared/picker/ZVUploadActionViewController.h"
 #include "app/shared/screens/ZVBaseDirGridCollectionCell.h"
@@ -143,12 +143,14 @@ void ZVDirectoryViewController::didLoad(ListLoader::Content& content,
     platform::logError(kModuleNone, "刷目录页出现数据为空的情况");
     return startLoad(true);
   }
-  if (actions::isGone(status.error)) {
-    ZVMessageTip::error(cloudErrorDesc(status.error, {}));
-    actions::postFileStatusChanged();
-    showInterimSections({});  // also in place of what is still being sorted
-  }
+  const bool isGone = ZelvarErrorMessage::isGone(status.error);
+  if (isGone) showInterimSections({});  // also in place of what is still being sorted
   BrowserListViewController::didLoad(content, status);
+  if (isGone) return actions::showFailure(status.error, {});
+  // What is shown may be no more than other lists have brought of a folder that was never read.
+  if (status.error && hasData() && CloudNetworkUtils::isNetworkEnable()) {
+    ZVMessageTip::listError(cloudErrorDesc(status.error, "拉取列表失败!"));
+  }
 }
 
 /// An upload without a folder goes where the service chooses.
@@ -246,7 +248,7 @@ void ZVDirectoryViewController::updateRightItems() {
 void ZVDirectoryViewController::showAddSheet(ui::BarItem& plus, ui::ViewController& page,
                                              const ZelvarDirPtr& dir) {
   const auto opens = page.weakly([&page](const ZelvarDirPtr& made, const platform::Error& error) {
-    if (!error && made) push(made, page);
+    if (!error && made && page.isVisible()) push(made, page);
   });
   ZVUploadActionViewController::showFromView(*plus.view(), opens)->setCurrentDir(dir);
 }

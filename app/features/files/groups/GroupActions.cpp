@@ -58,7 +58,7 @@ void showSuccess(const QString& text, int64_t groupId) {
 
 void showFailure(const QString& text, const Error& error) {
   actions::logFailure(text + "：", error);
-  ZVMessageTip::error(cloudErrorDesc(error, text));
+  actions::showFailure(error, text);
 }
 
 }  // namespace
@@ -119,8 +119,7 @@ void ZVUIAlbumModifyFrontCoverAction::executeInViewController(ui::ViewController
                                                               GroupActionDone done) {
   const auto answered = [group, done](const Error& error) {
     if (error) {
-      ZVMessageTip::error(
-          cloudErrorDesc(cloudErrorWithCodeDesc(error.code), "照片分组封面设置失败"));
+      actions::showFailure(cloudErrorWithCodeDesc(error.code), "照片分组封面设置失败");
     } else {
       showSuccess("照片分组封面设置成功", group->groupId());
     }
@@ -137,7 +136,9 @@ void ZVUIAlbumDeleteAction::executeInViewController(ui::ViewController& page,
                                                     GroupActionDone done) {
   const auto answered = [group, done](const Error& error) {
     if (error) {
-      ZVMessageTip::error(error.code == kGroupNotEmpty ? "无法删除非空的照片分组" : "删除分组失败");
+      const char* const notEmpty =
+          error.code == kGroupNotEmpty ? "无法删除非空的照片分组" : nullptr;
+      actions::showFailure(cloudErrorWithCodeDesc(error.code, notEmpty), "删除分组失败");
     } else {
       ZVMessageTip::hide(true);
       postGroupListChanged(group->groupId());

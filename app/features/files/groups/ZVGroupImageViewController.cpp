@@ -168,7 +168,6 @@ void ZVGroupImageViewController::movePictureToAlbumGroup(const ZelvarFileList& p
   const auto finished = [reload, groupId](const BatchedRun::Result& result) {
     if (result.firstError) {
       ZVMessageTip::error(result.failureText("移动照片失败", "部分照片移动失败"));
-      if (result.answers == 1) return;
     } else {
       ZVMessageTip::success("移动照片成功");
     }

@@ -49,6 +49,12 @@ void ZVGroupListViewController::beginLoadData(bool refresh) {
       })));
 }
 
+/// The cell that adds one says nothing about whether there are groups.
+void ZVGroupListViewController::reloadThumbData() {
+  ZVBaseViewController::reloadThumbData();
+  if (itemCount() == 1 && hasLoadFailed()) showEmptyView();
+}
+
 void ZVGroupListViewController::setGroups(const ZelvarGroupList& groups) {
   ListSection items(groups.begin(), groups.end());
   items.emplace_back(std::make_shared<platform::Model>());  // stands for the add cell

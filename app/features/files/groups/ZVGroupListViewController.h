@@ -10,6 +10,7 @@ class ZVGroupListViewController : public ZVBaseViewController {
 
   void beginLoadData(bool refresh) override;
   void viewDidLoad() override;
+  void reloadThumbData() override;
 
  protected:
   virtual void didSelectedObject(const ZelvarGroupPtr& group);
@@ -17,6 +18,7 @@ class ZVGroupListViewController : public ZVBaseViewController {
 
  private:
   void setGroups(const ZelvarGroupList& groups);
+  void fileStatusChange(const platform::Notification&) override { refreshWhenShown(); }
   using ZVBaseViewController::cellForItemAtIndexPath;
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
   void didSelectItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;

@@ -164,6 +164,7 @@ void Page::save(const ZelvarPOIPtr& place) {
   const auto finished = [ended](const BatchedRun::Result& result) {
     PlaceCache::shared()->save();
     platform::NotificationCenter::shared()->post(kPhotoPlaceEditedNotification);
+    actions::postFileStatusChanged();
     if (result.firstError) {
       ZVMessageTip::error(result.failureText("修改地点失败", "部分照片修改地点失败"));
     } else {

@@ -121,7 +121,7 @@ void ZVRecyclebinViewController::didFailToLoad(const Error& error) {
   endSelectingAll(false);
   endLoadData(hasMore(), error);
   hideRefreshView();
-  ZVMessageTip::tip(cloudErrorDesc(error, QString("读取列表失败(%1)").arg(error.code)));
+  ZVMessageTip::listError(cloudErrorDesc(error, QString("读取列表失败(%1)").arg(error.code)));
 }
 
 // --- Select all ---
@@ -230,7 +230,8 @@ void ZVRecyclebinViewController::didFinish(Action action, const BatchResult& res
                                            uint64_t pagesAtStart) {
   if (const Error& error = result.error) {
     const QString fallback = action == Action::erase ? "删除失败(%1)%2" : "还原失败(%1)%2";
-    return ZVMessageTip::tip(cloudErrorDesc(error, fallback.arg(error.code).arg(error.text)));
+    ZVMessageTip::tip(cloudErrorDesc(error, fallback.arg(error.code).arg(error.text)));
+    return startLoad(true);  // perhaps only the answer is lost
   }
   if (action == Action::restore) {
     ZVMessageTip::tip(result.goneCount == 0

@@ -1,11 +1,14 @@
 #include "app/services/tasks/download/ZVDownloadUtil.h"
 
 #include "app/common/LogModules.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/ZVUtil.h"
 #include "app/common/files/Coding.h"
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/items/CloudItems.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/UMLogger.h"
 #include "app/services/local/ZVLocalFileManager.h"
@@ -140,6 +143,9 @@ void ZVDownloadUtil::fetchLink(const RequestPtr& request, int64_t downloadType) 
 
 void ZVDownloadUtil::checkDownloadFile(const ZelvarFilePtr& file, int64_t type, CheckBlock block) {
   const auto answered = [file, block, queue = downloadQueue()](const auto&, const Error& error) {
+    if (ZelvarErrorMessage::isGone(error)) {
+      ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
+    }
     if (block) queue.async([=] { block(file, error); });
   };
   const auto& cloud = base::shared<ZelvarSDK>();

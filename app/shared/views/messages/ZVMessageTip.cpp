@@ -32,6 +32,12 @@ void ZVMessageTip::warnning(const QString& text) {
   PATCHABLE_STATIC(ZVMessageTip, warnning, text);
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, "ico_tip_alert"); });
 }
+void ZVMessageTip::listError(const QString& text) {
+  onMain([=](ZVMessageTip& tip) {
+    const bool isTaken = tip.hud_->isShown() && !tip.owned_;
+    if (!isTaken) tip.showForAWhile(text, "ico_tip_err");
+  });
+}
 void ZVMessageTip::tip(const QString& text) {
   PATCHABLE_STATIC(ZVMessageTip, tip, text);
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, nullptr); });

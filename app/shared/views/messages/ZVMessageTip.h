@@ -14,6 +14,9 @@ class ZVMessageTip {
   static void success(const QString& text);
   static void error(const QString& text);
   static void warnning(const QString& text);
+  /// That a list could not be loaded. Never takes the place of another message, since that tells
+  /// what became of the user's own action.
+  static void listError(const QString& text);
   /// Without a picture.
   static void tip(const QString& text);
   /// Stays until it is hidden or another message comes. The screen below can be used meanwhile,

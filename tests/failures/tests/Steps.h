@@ -1,0 +1,33 @@
+#pragma once
+
+#include <variant>
+#include <vector>
+
+#include "platform/ui/driver/Driver.h"
+
+namespace failures {
+
+/// Takes the place of what the field holds.
+struct Typed {
+  QString text;
+};
+/// A tap, or a text.
+using Step = std::variant<ui::Target, Typed>;
+using Steps = std::vector<Step>;
+
+inline constexpr double kStepSeconds = 2;
+
+/// One after the other, as a person does who looks before each.
+inline void take(const ui::Driver& driver, const Steps& steps) {
+  for (const Step& step : steps) {
+    driver.wait(kStepSeconds);
+    if (const auto* const text = std::get_if<Typed>(&step)) {
+      driver.erase(40);
+      driver.type(text->text);
+    } else {
+      driver.tap(std::get<ui::Target>(step));
+    }
+  }
+}
+
+}  // namespace failures

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/shared/actions/ActionSupport.h"
 #include "platform/ui/pages/ViewController.h"
 #include "sdk/cloud/model/ModelTypes.h"
 

@@ -5,6 +5,7 @@
 #include "app/features/sharedfolders/Support.h"
 #include "app/features/sharedfolders/ZVInviteFriendsViewController.h"
 #include "app/services/account/ZVUserManager.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"

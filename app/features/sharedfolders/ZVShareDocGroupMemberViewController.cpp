@@ -10,6 +10,7 @@
 #include "app/features/sharedfolders/ZVShareDocRenameViewController.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareManager.h"
 #include "app/shared/share/partners/PartnerApps.h"
 #include "app/shared/views/drawing/ImageResize.h"

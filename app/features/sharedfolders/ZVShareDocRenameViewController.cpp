@@ -4,6 +4,7 @@
 #include "app/common/ZVNotification.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/Support.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"

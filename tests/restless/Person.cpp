@@ -158,7 +158,7 @@ std::string Person::type() {
   }
   if (lot > 2 && !knownText().isNull()) return fillIn();
   static const QStringList endings{"", " Reise", " 笔记 \U0001F600", "/..", ".txt", "'; --"};
-  const QString text = name_ + endings[static_cast<int>(draw_(6))];
+  const QString text = name_() + endings[static_cast<int>(draw_(6))];
   driver_.commit(text);
   return "type \"" + text.toStdString() + '"';
 }
@@ -249,7 +249,7 @@ std::string Person::runErrand(const QStringList& steps, const std::function<void
 
 bool Person::take(const QString& step) {
   if (step == kTypeName) {
-    if (!typeIntoPage()) driver_.commit(name_ + QString::number(draw_(1000)));
+    if (!typeIntoPage()) driver_.commit(name_() + QString::number(draw_(1000)));
     return true;
   }
   if (step == kTypePin) return typePin() != kStopped;
@@ -270,7 +270,7 @@ bool Person::typeIntoPage() {
     ui::KeyTarget* const target = ui::KeyTarget::current();
     if (!target) return;
     isInPage = true;
-    QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, name_);
+    QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, name_());
     target->keyEvent(key);
   });
   return isInPage;

@@ -14,9 +14,9 @@ class Person {
   using Draw = std::function<size_t(size_t limit)>;
 
   /// The name starts all that the person types.
-  Person(const ui::Driver& driver, Draw draw) : driver_(driver), draw_(std::move(draw)) {}
+  Person(const ui::Driver& driver, Draw draw, std::function<QString()> name)
+      : driver_(driver), draw_(std::move(draw)), name_(std::move(name)) {}
 
-  void setName(const QString& name) { name_ = name; }
   /// What the person knows to type on a page, such as a password; null where anything will do.
   using Knowledge = std::function<QString(const QString& page, bool isSecret)>;
   void setKnowledge(Knowledge knowledge) { knowledge_ = std::move(knowledge); }
@@ -48,7 +48,7 @@ class Person {
 
   const ui::Driver& driver_;
   const Draw draw_;
-  QString name_;
+  const std::function<QString()> name_;
   Knowledge knowledge_;
   /// How often each was touched, by page and caption.
   std::map<QString, int> touched_;

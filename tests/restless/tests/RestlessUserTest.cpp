@@ -18,7 +18,7 @@
 #include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "platform/player/testing/SimulatedMpv.h"
-#include "tests/restless/tests/Life.h"
+#include "tests/restless/Life.h"
 
 namespace restless {
 namespace {

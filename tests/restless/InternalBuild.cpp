@@ -1,4 +1,4 @@
-#include "tests/restless/tests/InternalBuild.h"
+#include "tests/restless/InternalBuild.h"
 
 #include <cstdlib>
 

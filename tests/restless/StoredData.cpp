@@ -1,4 +1,4 @@
-#include "tests/restless/tests/StoredData.h"
+#include "tests/restless/StoredData.h"
 
 #include <QStringEncoder>
 #include <algorithm>

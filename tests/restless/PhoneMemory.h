@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/testing/Phone.h"
-#include "tests/restless/tests/CloudContents.h"
+#include "tests/restless/CloudContents.h"
 
 namespace restless {
 

@@ -1,4 +1,4 @@
-#include "tests/restless/tests/CloudContents.h"
+#include "tests/restless/CloudContents.h"
 
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"

@@ -3,12 +3,10 @@
 #include "app/shell/testing/RealAppTest.h"
 #include "base/RandomSource.h"
 #include "platform/events/Application.h"
+#include "tests/restless/Checks.h"
+#include "tests/restless/LeftPages.h"
 #include "tests/restless/Person.h"
-#include "tests/restless/tests/LeftPages.h"
-#include "tests/restless/tests/PhoneMemory.h"
-#include "tests/restless/tests/Promises.h"
-#include "tests/restless/tests/StoredData.h"
-#include "tests/restless/tests/Trail.h"
+#include "tests/restless/Trail.h"
 
 namespace restless {
 
@@ -23,14 +21,6 @@ class Life {
   void check();
 
  private:
-  struct User {
-    uint64_t number;
-    QString name;
-    /// Signs in with the number and the password too.
-    QString phone{};
-    /// Of most photos in this user's cloud.
-    QColor colour{};
-  };
   using Application = platform::Application;
 
   size_t draw(size_t limit) { return world_.machine.random().below(limit); }
@@ -66,17 +56,6 @@ class Life {
   std::string rest();
 
   void calmDown();
-  void seeWhoIsSignedIn();
-  void checkScreen();
-  bool namesSavedPhotoOf(const User& user, const QString& text);
-  bool hasSavedPhotos() const;
-  void checkPictures();
-  /// Nothing of one user lies where the app would take it for another's.
-  void checkStorage();
-  void checkMemory(const PhoneMemory& before);
-  void checkChoices();
-  void checkFolders();
-  void checkWaiting();
   void checkLeftPages();
   void checkWayOut();
   /// Both people look at all tabs. False when somebody can't sign in any more.
@@ -84,25 +63,14 @@ class Life {
   bool signInAgain(const User& user);
   void handOver(const User& user);
   void useGabbloCode();
-  uint64_t signedInUser();
   bool isAtHome();
 
   Trail& trail_;
   app::testing::World world_;
-  /// Later ones register themselves.
-  std::deque<User> users_{
-      {app::testing::World::kOtherUser, "Adelheid", "13800000001", "#ff00ff"},
-      {app::testing::World::kOtherUser + 1, "Benedikt", "13800000002", "#00ffff"}};
+  People people_;
   /// The links, by user.
   std::map<uint64_t, QString> invitations_;
-  /// Who has the phone in hand, and signs in next.
-  const User* holder_ = &users_[0];
   Promises promises_{world_};
-  /// The number of whoever is signed in, 0 for nobody.
-  uint64_t present_ = 0;
-  /// What each user has chosen, and whose choices were seen last.
-  std::map<uint64_t, QVariantMap> choices_;
-  uint64_t chooser_ = 0;
   /// The network or the service is out of order.
   bool isTroubled_ = false;
   QString pages_;
@@ -111,9 +79,10 @@ class Life {
   const bool allowsPhotos_ = draw(2) == 0;
   app::testing::Phone& phone_;
   const ui::Driver& driver_ = phone_.driver();
-  StoredData stored_{phone_.folder()};
+  Checks checks_{world_, phone_, people_, promises_};
   LeftPages leftPages_;
-  Person person_{driver_, [this](size_t limit) { return draw(limit); }};
+  Person person_{driver_, [this](size_t limit) { return draw(limit); },
+                 [this] { return people_.holder->name; }};
 };
 
 }  // namespace restless

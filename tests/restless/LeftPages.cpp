@@ -1,4 +1,4 @@
-#include "tests/restless/tests/LeftPages.h"
+#include "tests/restless/LeftPages.h"
 
 #include <set>
 

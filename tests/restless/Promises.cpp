@@ -1,4 +1,6 @@
-#include "tests/restless/tests/Promises.h"
+#include "tests/restless/Promises.h"
+
+#include <gtest/gtest.h>
 
 #include <QRegularExpression>
 

@@ -5,7 +5,7 @@
 
 #include "app/testing/World.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "tests/restless/tests/CloudContents.h"
+#include "tests/restless/CloudContents.h"
 
 namespace restless {
 

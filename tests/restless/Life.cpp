@@ -1,4 +1,6 @@
-#include "tests/restless/tests/Life.h"
+#include "tests/restless/Life.h"
+
+#include <gtest/gtest.h>
 
 #include <QBuffer>
 
@@ -6,7 +8,6 @@
 #include "base/Files.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
-#include "platform/foundation/UserDefaults.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/photos/PhotoLibrary.h"
@@ -21,10 +22,8 @@
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/AlbumCaller.h"
 #include "service/login/LoginServer.h"
-#include "tests/restless/Waiting.h"
-#include "tests/restless/tests/InternalBuild.h"
-#include "tests/restless/tests/PhoneMemory.h"
-#include "tests/restless/tests/PlainBrowser.h"
+#include "tests/restless/InternalBuild.h"
+#include "tests/restless/PlainBrowser.h"
 
 namespace restless {
 
@@ -46,38 +45,6 @@ std::string plainPhoto(QColor colour, int number) {
   return bytes.toStdString();
 }
 
-/// The person can wipe all settings. Tells so once.
-bool wasReset() {
-  const QString mark = "restless";
-  const auto& settings = platform::UserDefaults::standard();
-  const bool isNew = !settings->boolean(mark);
-  if (isNew) settings->set(mark, true);
-  return isNew;
-}
-
-void expectSame(const QVariantMap& before, const QVariantMap& now) {
-  for (const auto& [name, value] : before.asKeyValueRange()) {
-    EXPECT_TRUE(now[name] == value)
-        << "the setting \"" << name.toStdString() << "\" was " << value.toString().toStdString()
-        << " and is " << now[name].toString().toStdString();
-  }
-}
-
-bool shows(const QImage& picture, QColor colour) {
-  constexpr int kTolerance = 10;
-  constexpr int kMostByChance = 100;
-  const auto isNear = [](int one, int other) { return std::abs(one - other) <= kTolerance; };
-  int count = 0;
-  for (int y = 0; y < picture.height(); y += 2) {
-    const auto* const line = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
-    count += static_cast<int>(std::count_if(line, line + picture.width(), [&](QRgb pixel) {
-      return isNear(qRed(pixel), colour.red()) && isNear(qGreen(pixel), colour.green()) &&
-             isNear(qBlue(pixel), colour.blue());
-    }));
-  }
-  return count > kMostByChance;
-}
-
 }  // namespace
 
 Life::Life(uint64_t seed, Trail& trail)
@@ -85,13 +52,12 @@ Life::Life(uint64_t seed, Trail& trail)
         prepareCloud();
         if (draw(6) == 0) useInternalBuild(std::filesystem::temp_directory_path() / "internal");
         const app::testing::PhoneOptions options{
-            .user = holder_->number,
+            .user = people_.holder->number,
             .transferFaults = draw(3) == 0 ? 10U : 0,
             .signsIn = draw(2) == 0,
         };
         return world_.addPhone(app::testing::realApp(options, [this] { preparePhone(); }));
       }()) {
-  person_.setName(holder_->name);
   person_.setKnowledge(
       [this](const auto& page, bool isSecret) { return knownText(page, isSecret); });
 }
@@ -99,7 +65,8 @@ Life::Life(uint64_t seed, Trail& trail)
 QString Life::knownText(const QString& page, bool isSecret) {
   static const QString newPhone = "13912345678";
   service::LoginServer& server = world_.home.login();
-  if (page == "LoginViewController") return isSecret ? world_.home.password() : holder_->phone;
+  if (page == "LoginViewController")
+    return isSecret ? world_.home.password() : people_.holder->phone;
   if (page == "LoginVerifyViewController") return server.lastPictureLetters();
   if (page == "RegisterPhoneNumberViewController") return newPhone;
   if (page == "RegisterVerifyCodeViewController") return server.lastSmsCode(newPhone);
@@ -110,7 +77,7 @@ QString Life::knownText(const QString& page, bool isSecret) {
 }
 
 void Life::prepareCloud() {
-  for (const User& user : users_) {
+  for (const User& user : people_.users) {
     addToCloud(user);
     promises_.addCloudFiles(user.number);
     inviteFromFriend(user);
@@ -206,8 +173,9 @@ void Life::preparePhone() {
   promises_.listen([] { return ZVLoginManager::lastestUid().toULongLong(); });
   companions::CompanionApp::install<companions::KXApp>();
   companions::CompanionApp::install<companions::GabbloApp>([this](auto done) {
-    platform::Queue::main().async(
-        [this, done] { done(QString::fromStdString(world_.home.authorise(holder_->number))); });
+    platform::Queue::main().async([this, done] {
+      done(QString::fromStdString(world_.home.authorise(people_.holder->number)));
+    });
   });
 }
 
@@ -234,7 +202,7 @@ void Life::live(int steps) {
     }
     const std::string time = passTime();
     note(time);
-    checkScreen();
+    checks_.screen(pages_);
     promises_.checkConfirmed();
   }
 }
@@ -297,7 +265,7 @@ std::string Life::runErrand() {
       {"最近", "navbar_ic_upload", "网盘空间不足"},
   };
   // A registration may sign in on the way, and that user types another name.
-  return person_.runErrand(errands[draw(errands.size())], [this] { seeWhoIsSignedIn(); });
+  return person_.runErrand(errands[draw(errands.size())], [this] { checks_.seeWhoIsSignedIn(); });
 }
 
 // ---- What happens around the person.
@@ -355,7 +323,7 @@ std::string Life::leaveApp() {
 }
 
 std::string Life::restartPhone() {
-  const uint64_t before = signedInUser();
+  const uint64_t before = checks_.signedInUser();
   const PhoneMemory memory = before ? phone_.get(PhoneMemory::read) : PhoneMemory();
   // Or has just done so, and the app is about to hear of it.
   const bool wasSigningIn = phone_.get(
@@ -365,10 +333,10 @@ std::string Life::restartPhone() {
   passTime();
   trail_.add("THE APP IS KILLED");
   phone_.start();
-  const uint64_t now = signedInUser();
+  const uint64_t now = checks_.signedInUser();
   EXPECT_TRUE(now == 0 || now == before || (before == 0 && wasSigningIn))
       << now << " is signed in by a start, and was " << before << " before";
-  if (now != 0 && now == before) checkMemory(memory);
+  if (now != 0 && now == before) checks_.memory(memory);
   return "THE APP IS STARTED";
 }
 
@@ -398,7 +366,7 @@ std::string Life::openLink() {
       "https://cloud.test/news",
   };
   QString link = links[static_cast<int>(draw(links.size()))];
-  const uint64_t user = signedInUser();
+  const uint64_t user = checks_.signedInUser();
   if (draw(8) == 0 && invitations_.contains(user)) link = invitations_[user];
   if (draw(3) == 0) {  // as from the home screen
     link += (link.contains('?') ? "&" : "?") + QString("vc_animation=2");
@@ -418,15 +386,16 @@ std::string Life::receivePush() {
 }
 
 std::string Life::changeOnOtherPhone() {
-  const std::string name = holder_->name.toStdString() + " neu " + std::to_string(++made_);
+  const std::string name = people_.holder->name.toStdString() + " neu " + std::to_string(++made_);
   switch (draw(4)) {
     case 0:
-      world_.addFolder(name, {}, holder_->number);
+      world_.addFolder(name, {}, people_.holder->number);
       return "ANOTHER PHONE MAKES THE FOLDER " + name;
     case 1:
-      return "ANOTHER PHONE DELETES " + CloudContents(world_, holder_->number).deleteOne(draw(20));
+      return "ANOTHER PHONE DELETES " +
+             CloudContents(world_, people_.holder->number).deleteOne(draw(20));
     default:
-      world_.addFile(name + ".txt", name, {}, holder_->number);
+      world_.addFile(name + ".txt", name, {}, people_.holder->number);
       return "ANOTHER PHONE ADDS " + name;
   }
 }
@@ -452,12 +421,12 @@ std::string Life::setClock() {
 std::string Life::guessPassword() {
   world_.home.run([&] {
     service::LoginServer& server = world_.home.login();
-    auto account = server.account(static_cast<uint32_t>(holder_->number));
+    auto account = server.account(static_cast<uint32_t>(people_.holder->number));
     if (!account) return;
     account->wrongPasswords = 3;
     server.updateAccount(*account);
   });
-  return "SOMEBODY GUESSES THE PASSWORD OF " + holder_->name.toStdString();
+  return "SOMEBODY GUESSES THE PASSWORD OF " + people_.holder->name.toStdString();
 }
 
 std::string Life::signIn() {
@@ -465,26 +434,27 @@ std::string Life::signIn() {
       !phone_.get([] { return ZVLoginManager::sharedInstance()->inLoginScene(); })) {
     return "stay";
   }
-  handOver(users_[draw(2)]);
-  const std::string name = holder_->name.toStdString();
+  handOver(people_.users[draw(2)]);
+  const std::string name = people_.holder->name.toStdString();
   if (draw(2) == 0) {
     useGabbloCode();
     return "SIGN IN AS " + name;
   }
   phone_.run([&] {
-    ZVLoginManager::sharedInstance()->loginWithAccount(holder_->phone, world_.home.password());
+    ZVLoginManager::sharedInstance()->loginWithAccount(people_.holder->phone,
+                                                       world_.home.password());
   });
   return "SIGN IN BY PASSWORD AS " + name;
 }
 
 void Life::useGabbloCode() {
-  const QString code = QString::fromStdString(world_.home.authorise(holder_->number));
+  const QString code = QString::fromStdString(world_.home.authorise(people_.holder->number));
   phone_.run([&] { ZVLoginManager::sharedInstance()->loginWithGabbloCode(code, {}); });
 }
 
 /// What lies on the phone's pasteboard is for whoever has the phone: it is taken along.
 void Life::handOver(const User& user) {
-  holder_ = &user;
+  people_.holder = &user;
   phone_.run([] { ui::Screen::main().host()->setClipboardText({}); });
 }
 
@@ -496,8 +466,8 @@ std::string Life::signOut() {
 std::string Life::rest() {
   trail_.add("EVERYTHING WORKS AGAIN");
   calmDown();
-  checkWaiting();
-  checkStorage();
+  checks_.waiting();
+  checks_.storage();
   return "two minutes later";
 }
 
@@ -512,108 +482,6 @@ void Life::calmDown() {
 
 // ---- What must hold.
 
-/// 0 when nobody is.
-uint64_t Life::signedInUser() {
-  if (!phone_.isSignedIn()) return 0;
-  return phone_.get([] { return ZVLoginManager::lastestUid().toULongLong(); });
-}
-
-/// An earlier attempt to sign in may win over the last one.
-void Life::seeWhoIsSignedIn() {
-  const uint64_t number = signedInUser();
-  if (std::exchange(present_, number) != number) stored_.startAnew();
-  if (number == 0) return;
-  auto user = std::ranges::find(users_, number, &User::number);
-  if (user == users_.end()) {
-    user = users_.insert(user, {number, QString("Neuling%1").arg(users_.size())});
-  }
-  holder_ = &*user;
-  person_.setName(holder_->name);
-}
-
-/// What somebody has saved to the album is the phone's: whoever is signed in sees it there, and
-/// backs it up.
-bool Life::namesSavedPhotoOf(const User& user, const QString& text) {
-  return phone_.get([&] {
-    const QString album = platform::photosFolder();
-    const QStringList photos =
-        platform::files::list(album) + platform::files::list(album + "/.trash");
-    return std::ranges::any_of(photos, [&](const QString& photo) {
-      return photo.contains(user.name) && text.contains(photo.section('.', 0, -2));
-    });
-  });
-}
-
-/// Nothing of one user is shown to the other.
-void Life::checkScreen() {
-  seeWhoIsSignedIn();
-  checkChoices();
-  // What lies open in a partner's app is that app's.
-  if (!phone_.isSignedIn() || pages_.contains("RequestPage")) return;
-  for (const QString& text : driver_.texts()) {
-    // An empty account is told who else has signed in here.
-    if (text.startsWith("内容为空,切换账号")) continue;
-    for (const User& other : users_) {
-      EXPECT_FALSE(&other != holder_ && text.contains(other.name) &&
-                   !namesSavedPhotoOf(other, text))
-          << holder_->name.toStdString() << " sees \"" << text.toStdString() << '"';
-    }
-  }
-}
-
-/// What was there before a kill is there after it.
-void Life::checkMemory(const PhoneMemory& before) {
-  // Lists of transfers are loaded a little later than the first page.
-  world_.machine.runFor(std::chrono::seconds(5));
-  if (!phone_.isSignedIn()) return;
-  const PhoneMemory now = phone_.get(PhoneMemory::read);
-  for (const auto& [id, name] : before.transfers.asKeyValueRange()) {
-    EXPECT_TRUE(now.transfers.contains(id)) << "a kill lost the transfer of " << name.toStdString();
-  }
-  expectSame(before.choices, now.choices);
-}
-
-/// The choices of whoever has come back are as they were.
-void Life::checkChoices() {
-  if (present_ == 0) return;
-  const QVariantMap now = phone_.get(PhoneMemory::read).choices;
-  if (phone_.get(wasReset)) choices_.clear();
-  if (std::exchange(chooser_, present_) != present_ && choices_.contains(present_)) {
-    expectSame(choices_[present_], now);
-  }
-  choices_[present_] = now;
-}
-
-/// Each folder shows what the service has in it.
-void Life::checkFolders() {
-  seeWhoIsSignedIn();
-  if (present_ == 0) return;
-  const CloudContents cloud(world_, present_);
-  CloudContents::Folders shown;
-  // Something may arrive meanwhile.
-  for (int tries = 0; tries < 3 && shown != cloud.folders(); ++tries) {
-    shown = foldersOn(phone_, cloud.root());
-  }
-  if (!phone_.isSignedIn()) return;
-  for (const auto& [key, names] : cloud.folders()) {
-    EXPECT_EQ(shown[key], names) << "what a folder shows is not what the service has";
-  }
-}
-
-/// What one has saved among the phone's photos is there for the other, who may upload it too.
-bool Life::hasSavedPhotos() const {
-  return promises_.hasOtherPhotos(phone_.folder() / "photos");
-}
-
-void Life::checkPictures() {
-  if (hasSavedPhotos()) return;
-  const QImage picture = phone_.get([] { return ui::Screen::main().picture(); });
-  for (const User& other : users_) {
-    EXPECT_FALSE(&other != holder_ && other.colour.isValid() && shows(picture, other.colour))
-        << holder_->name.toStdString() << " sees a photo of " << other.name.toStdString();
-  }
-}
-
 void Life::check() {
   note(rest());
   promises_.countRequests();
@@ -622,11 +490,12 @@ void Life::check() {
   phone_.run(leaveTestServer);  // on that way
   for (int count = 0; count < 3 && !::testing::Test::HasFailure(); ++count) {
     checkTabs();
-    checkFolders();
-    checkStorage();
-    if (!signInAgain(holder_ == &users_[0] ? users_[1] : users_[0])) break;
+    checks_.folders();
+    checks_.storage();
+    if (!signInAgain(people_.holder == &people_.users[0] ? people_.users[1] : people_.users[0]))
+      break;
   }
-  checkStorage();
+  checks_.storage();
   checkLeftPages();
   promises_.checkConfirmed();
   promises_.countRequests();
@@ -638,27 +507,11 @@ void Life::check() {
   trail_.add(commands);
 }
 
-void Life::checkWaiting() {
-  // What has just ended may still be sliding away.
-  if (!phone_.get(signsOfWaiting).isEmpty()) world_.machine.runFor(std::chrono::seconds(10));
-  const QStringList found = phone_.get(signsOfWaiting);
-  EXPECT_TRUE(found.isEmpty()) << "it waits for ever: " << found.join(", ").toStdString();
-}
-
 /// An app that is never restarted would keep each of them for ever.
 void Life::checkLeftPages() {
   if (!phone_.isRunning()) return;
   const QStringList found = phone_.get([this] { return leftPages_.alive(); });
   EXPECT_TRUE(found.isEmpty()) << "left, and still in memory: " << found.join(", ").toStdString();
-}
-
-void Life::checkStorage() {
-  seeWhoIsSignedIn();
-  if (hasSavedPhotos()) return;
-  std::vector<StoredData::Owner> owners;
-  for (const User& user : users_) owners.push_back({user.number, user.name});
-  const QStringList found = stored_.findFaults(owners, present_);
-  EXPECT_TRUE(found.isEmpty()) << "in a wrong place: " << found.join(", ").toStdString();
 }
 
 void Life::checkTabs() {
@@ -667,9 +520,9 @@ void Life::checkTabs() {
     driver_.tap(tab);
     world_.machine.runFor(std::chrono::seconds(20));
     note(std::string("look at the tab ") + tab);
-    checkWaiting();
-    checkScreen();
-    checkPictures();
+    checks_.waiting();
+    checks_.screen(pages_);
+    checks_.pictures();
   }
 }
 

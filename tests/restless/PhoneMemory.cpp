@@ -1,4 +1,6 @@
-#include "tests/restless/tests/PhoneMemory.h"
+#include "tests/restless/PhoneMemory.h"
+
+#include <gtest/gtest.h>
 
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"

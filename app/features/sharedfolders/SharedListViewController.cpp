@@ -2,7 +2,6 @@
 
 #include "app/features/sharedfolders/SharedFolderCells.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
-#include "app/shared/views/messages/XKActivityIndicatorView.h"
 
 namespace {
 
@@ -45,7 +44,7 @@ void SharedListViewController::show(ListSections sections, bool finished) {
 void SharedListViewController::reloadThumbData() {
   ZVBaseTypeViewController::reloadThumbData();
   const size_t actionRows = itemAt({0, 0}) == actionMarker_ ? 1 : 0;
-  if (itemCount() == actionRows && !titleLoadingView()->isAnimating()) showEmptyView();
+  if (itemCount() == actionRows) showEmptyView();
 }
 
 void SharedListViewController::tabBarControllerDidAgainSelected() {

@@ -197,6 +197,11 @@ void ZVBaseTypeViewController::reloadThumbData() {
   FileActionsViewController::reloadThumbData();
 }
 
+/// Before the answer has come, nobody knows whether there is something.
+void ZVBaseTypeViewController::showEmptyView() {
+  if (!isLoading()) FileActionsViewController::showEmptyView();
+}
+
 void ZVBaseTypeViewController::sortSectionArray() {
   if (keys_.viewOrderKey.isNull() || sorted_ == sortState()) return;
   if (itemCount() <= kMostSortedInline) {

@@ -40,6 +40,7 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   void hideRefreshView();
 
   void reloadThumbData() override;
+  void showEmptyView() override;
   void refreshTitle() override;
   void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   bool checkAllCheckedAndLeftBarTitle() override;

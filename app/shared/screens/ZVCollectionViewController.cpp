@@ -301,7 +301,7 @@ ui::CellPtr ZVCollectionViewController::footer() {
     footer->setText("加载中");
   }
   // After a failure nothing loads until it is asked for again.
-  if (hasMore_ && hasData() && !hasLoadFailed_) {
+  if (hasMore_ && hasData() && !hasLoadFailed()) {
     footer->startAnimating();
   } else {
     footer->stopAnimating();
@@ -355,7 +355,7 @@ void ZVCollectionViewController::startLoad(bool refresh) {
 
 void ZVCollectionViewController::beginLoadData(bool refresh) {
   if (!isViewLoaded()) return;
-  hasLoadFailed_ = false;
+  load_ = Load::running;
   if (refresh) {
     if (auto* spinner = titleLoadingView()) spinner->startAnimating();
   } else if (const auto footer = bottomRefreshReusableView_.lock()) {
@@ -365,7 +365,7 @@ void ZVCollectionViewController::beginLoadData(bool refresh) {
 
 void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error& error) {
   hasMore_ = hasMore;
-  hasLoadFailed_ = bool(error);
+  load_ = error ? Load::failed : Load::done;
   if (!isViewLoaded()) return;
   if (auto* spinner = titleLoadingView()) spinner->stopAnimating();
   if (error) {

@@ -95,8 +95,9 @@ class ZVCollectionViewController : public ui::ViewController,
   virtual void beginLoadData(bool refresh);
   virtual void endLoadData(bool hasMore, const platform::Error& error);
   bool hasMore() const { return hasMore_; }
+  bool isLoading() const { return load_ == Load::running; }
   /// The last load has failed, and none has begun since.
-  bool hasLoadFailed() const { return hasLoadFailed_; }
+  bool hasLoadFailed() const { return load_ == Load::failed; }
   virtual void reloadThumbData();
   /// Another layout class, or another screen size.
   virtual void refreshLayout();
@@ -275,7 +276,8 @@ class ZVCollectionViewController : public ui::ViewController,
 
   QPointF beginDraggingOffSet_;
   bool hasMore_ = true;
-  bool hasLoadFailed_ = false;
+  enum class Load { none, running, done, failed };
+  Load load_ = Load::none;
   bool editing_ = false;
   bool selectAll_ = false;
   bool isPastTop_ = false;

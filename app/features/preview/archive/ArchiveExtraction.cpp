@@ -92,8 +92,9 @@ void ArchiveExtraction::beginDecompressAction() {
 void ArchiveExtraction::findOrStart() {
   query([this](const QByteArray& dirkey, uint32_t state, const Error& error) {
     if (error) return didFailToStart(error);
-    const bool hasStarted = isRunning(state) || state == kFinished;
-    hasStarted&& dirkey == decompressDestDir_->dirkey() ? followProgress() : start();
+    const bool isThere = dirkey == decompressDestDir_->dirkey();
+    const bool hasStarted = isThere && (isRunning(state) || state == kFinished);
+    hasStarted ? followProgress() : start();
   });
 }
 

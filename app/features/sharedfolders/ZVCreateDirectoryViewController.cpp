@@ -9,6 +9,7 @@
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"
+#include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 using namespace sharedfolders;
@@ -32,7 +33,9 @@ void ZVCreateDirectoryViewController::viewDidLoad() {
 void ZVCreateDirectoryViewController::create() {
   view()->endEditing();
   if (textField->text().isEmpty()) return ZVMessageTip::error("请输入目录名称");
-  if (std::exchange(isCreating_, true)) return;
+  // The second half of a double tap may come when the folder is there already.
+  const bool isLeft = !navigationController() || navigationController()->topPage() != this;
+  if (isLeft || std::exchange(isCreating_, true)) return;
   ZVMessageTip::loading("创建中");
   hasFailed_ ? findOrSend() : send();
 }

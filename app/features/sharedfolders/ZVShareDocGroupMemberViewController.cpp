@@ -83,11 +83,15 @@ void MemberPage::viewWillAppear(bool) {
 void MemberPage::loadMembers() {
   const auto answered = [this](const ZelvarDirPtr& dir, bool finished,
                                const platform::Error& error) {
-    if (!finished || error || tableView->isEditing()) return;
+    if (!finished || error) return;
     rootDir_->setName(dir->name());
     rootDir_->setUserList(dir->userList());
     rootDir_->setUser_count(dir->user_count());
-    showMembers();
+    if (!tableView->isEditing()) return showMembers();
+    // The other rows stay where they are under the user's finger.
+    for (const ZelvarUserPtr& user : ZelvarUserList(userList_)) {
+      if (std::ranges::none_of(dir->userList(), isUser(*user))) removeRowOf(user);
+    }
   };
   sdk().fetchShareAlbum(rootDir_->dirkey(), ownerUinOf(*rootDir_), rootDir_->dirkey(),
                         platform::onMain(weakly(answered)));
@@ -197,11 +201,12 @@ void MemberPage::commitDeleteForRowAtIndexPath(ui::TableView&, ui::IndexPath pat
 
 void MemberPage::kickOff(const ZelvarUserPtr& user) {
   ZVMessageTip::loading("踢出中...");
-  const auto answered = [root = rootDir_, user, removeRow = weakly([=, this] {
-                                                  removeRowOf(user);
-                                                })](const platform::Error& error) {
+  const auto removeRow = weakly([=, this] { removeRowOf(user); });
+  const auto reload = weakly([this] { loadMembers(); });
+  const auto answered = [=, root = rootDir_](const platform::Error& error) {
     if (error) {
-      return ZVMessageTip::error(cloudErrorDesc(error, QString("踢出失败: %1").arg(error.code)));
+      ZVMessageTip::error(cloudErrorDesc(error, QString("踢出失败: %1").arg(error.code)));
+      return reload();  // perhaps only the answer is lost
     }
     ZVMessageTip::success("踢出成功");
     ZelvarUserList members = root->userList();
@@ -229,11 +234,12 @@ void MemberPage::deleteAlbumOrLogoutAlbum() {
 }
 
 void MemberPage::leaveForGood() {
-  if (std::exchange(isLeaving_, true)) return;
+  const auto stack = ui::strong(navigationController());
+  if (!stack || std::exchange(isLeaving_, true)) return;
   ZVMessageTip::loading();
   // Holds the page: the user hears of the outcome also after going back.
-  const auto ended = [self = ui::strong(this), stack = ui::strong(navigationController()),
-                      folder = pageBelow()](const platform::Error& error) {
+  const auto ended = [self = ui::strong(this), stack,
+                      folder = pageBelow(*stack)](const platform::Error& error) {
     self->isLeaving_ = false;
     // Removed or dissolved meanwhile, perhaps by the user's other phone, is as good.
     if (error && !ZelvarErrorMessage::isGone(error)) {
@@ -250,8 +256,8 @@ void MemberPage::leaveForGood() {
   sdk().deleteShareAlbum(rootDir_, ownerUinOf(*rootDir_), rootDir_->dirkey(), answered);
 }
 
-ui::PagePtr MemberPage::pageBelow() const {
-  const auto& pages = navigationController()->pages();
+ui::PagePtr MemberPage::pageBelow(const ui::NavigationController& stack) const {
+  const auto& pages = stack.pages();
   const auto own = std::ranges::find(pages, this, &ui::PagePtr::get);
   return own == pages.begin() ? nullptr : *std::prev(own);
 }

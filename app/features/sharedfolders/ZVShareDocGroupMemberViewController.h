@@ -34,7 +34,7 @@ class ZVShareDocGroupMemberViewController final : public FormViewController {
   void removeRowOf(const ZelvarUserPtr& user);
   void deleteAlbumOrLogoutAlbum();
   void leaveForGood();
-  ui::PagePtr pageBelow() const;
+  ui::PagePtr pageBelow(const ui::NavigationController& stack) const;
   static void returnToList(ui::NavigationController& stack, const ui::PagePtr& folder);
 
   const ZelvarDirPtr currentDir_;

@@ -76,6 +76,19 @@ Names groups(World& world) {
   return names;
 }
 
+/// How many pictures the group has, as its page says at the end.
+Names sizeOfOld(World& world) {
+  Names names;
+  world.inCloud([&](CloudCaller& cloud) {
+    const auto reply =
+        cloud.ask<zelvar::LibGetPicGroupMsgRsp>(26121, zelvar::LibGetPicGroupMsgReq());
+    for (const auto& group : reply.groups()) {
+      if (group.group_name() == "Old") names.insert(QString("%1张照片").arg(group.photo_count()));
+    }
+  });
+  return names;
+}
+
 Names notes(World& world) {
   Names names;
   world.inCloud([&](CloudCaller& cloud) {
@@ -216,9 +229,24 @@ void aSharedFolderOfAFriend(World& world) {
   inAlbums(world, [&](AlbumCaller& user) { user.join(folder); });
 }
 
-void aGroupAndAPicture(World& world) {
+void aGroupAndPictures(World& world) {
   aGroup(world);
-  world.addFile("old.jpg", samples::Photo{.number = 1, .size = {120, 90}}.jpeg());
+  for (const int number : {1, 2, 3}) {
+    const samples::Photo photo{.number = number, .size = {120, 90}};
+    world.addFile(photo.fileName(), photo.jpeg());
+  }
+}
+
+void aPictureOfAPlace(World& world) {
+  world.inCloud([&](CloudCaller& cloud) {
+    const std::string content = samples::Photo{.number = 1, .size = {120, 90}}.jpeg();
+    world.home.content().add(content);
+    zelvar::FileExtInfo paris;
+    paris.set_taken_time(1'600'000'000'000);
+    paris.set_longitude(2.294);
+    paris.set_latitude(48.858);
+    cloud.addFile(cloud.root(), "old.jpg", content, paris);
+  });
 }
 
 // ---- Where it shows that.
@@ -226,6 +254,7 @@ void aGroupAndAPicture(World& world) {
 const Place kFiles{{picture("tab_ic_file"), "全部"}, filesInRoot};
 const Place kGroups{{picture("tab_ic_file"), "图片", "分组照片"}, groups};
 const Place kNotes{{picture("tab_ic_file"), "笔记"}, notes};
+const Place kOldGroup{{picture("tab_ic_file"), "图片", "分组照片", "Old"}, sizeOfOld};
 const Place kNoGroup{{picture("tab_ic_file"), "图片", "分组照片", "未分组"}, filesInRoot};
 const Place kStarredNotes{{"我", "收藏夹"}, starredNotes};
 const Place kClipboard{{"我", "剪贴板"}, filesInRoot};
@@ -259,10 +288,9 @@ const std::vector<Action>& allActions() {
        {"Old", kEdit, "修改组名", Typed{"New"}, "确定"}, "New", "Old"},
       {"DeleteGroup", "2802", aGroup, kGroups,
        {"Old", kEdit, "删除分组", "确定"}, {}, "Old"},
-      {.name = "MovePictures", .command = "2624", .prepare = aGroupAndAPicture, .place = kNoGroup,
-       .steps = {kEdit, kUnchecked, "移动", "Old"}, .says = "移动照片成功"},
-      {.name = "EditPlace", .command = "26500", .prepare = aGroupAndAPicture, .place = kFiles,
-       .steps = {kRowMenu, "图片信息", "拍摄地点"}, .says = "修改成功"},
+      {"MovePictures", "2624", aGroupAndPictures, kNoGroup, {kEdit, kUnchecked, "移动", "Old"}, "1张照片", {}, &kOldGroup},
+      {.name = "EditPlace", .command = "26500", .prepare = aPictureOfAPlace, .place = kFiles,
+       .steps = {kRowMenu, "图片信息", "拍摄地点", "大本钟"}, .says = "修改成功"},
       {"StarNote", "14009", aNote, kNotes, {kRowMenu, "收藏"}, "Old", {}, &kStarredNotes},
       {"DeleteNote", "14002", aNote, kNotes,
        {kRowMenu, "删除", "删除1条笔记"}, {}, "Old"},
@@ -284,7 +312,7 @@ const std::vector<Action>& allActions() {
        {"Trip", kMembers, "退出共享目录", "退出共享目录"}, {}, "Trip"},
       {"RemoveMember", "245204", aSharedFolderWithAGuest, kMemberList,
        {"删除成员", picture("circle-x"), "移除", "确定踢出"}, {},
-       "User " + QString::number(World::kOtherUser)},
+       "Somebody"},
       {.name = "Invite", .command = "12100", .prepare = aSharedFolder, .place = kMemberList,
        .steps = {"KX邀请好友"}, .says = "复制链接"},
       {"AddToSharedFolder", "245230", aSharedFolder, kSharedFolder,

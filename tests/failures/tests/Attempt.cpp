@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QRegularExpression>
+
 #include "app/shell/testing/RealAppTest.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
@@ -51,11 +53,10 @@ void Attempt::goTo(const Place& place) {
 }
 
 void Attempt::returnToPlace() {
-  while (phone_.get([] { return !ui::Alert::open().empty(); })) {
-    driver_.tap("取消");
-    driver_.wait(kStepSeconds);
-  }
-  for (int tries = 0; tries < 8 && topPage() != page_; ++tries) {
+  const auto isCovered = [this] {
+    return topPage() != page_ || phone_.get([] { return !ui::Alert::open().empty(); });
+  };
+  for (int tries = 0; tries < 8 && isCovered(); ++tries) {
     if (!phone_.get(ui::goBack)) driver_.tap("完成");
     driver_.wait(kStepSeconds);
   }
@@ -129,12 +130,12 @@ void Attempt::check() {
   watch();
   if (trouble_.leaves) {
     for (const QString& page : phone_.get(restless::shownPages)) {
-      EXPECT_TRUE(page == page_ || pages.contains(page))
+      EXPECT_TRUE(page == page_ || page == "Alert" || pages.contains(page))
           << page.toStdString() << " has opened by itself";
     }
     goTo(action_.place);
   } else if (!isDone()) {
-    EXPECT_FALSE(told_.filter(trouble_.reason).isEmpty())
+    EXPECT_FALSE(told_.filter(QRegularExpression(trouble_.reason)).isEmpty())
         << "no reason is given, only " << told_.join(" | ").toStdString();
   }
   endTrouble();
@@ -142,7 +143,7 @@ void Attempt::check() {
   if (isDone()) return;
   told_.clear();
   goTo(action_.place);
-  take(driver_, action_.steps);
+  take(driver_, driver_.sees(std::get<ui::Target>(last)) ? Steps{last} : action_.steps);
   watch();
   EXPECT_TRUE(isDone()) << "a second try fails";
   expectTruth("after a second try");

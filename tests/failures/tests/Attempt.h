@@ -12,7 +12,7 @@ struct Trouble {
   int64_t value = 0;
   /// The person doesn't wait for the answer.
   bool leaves = false;
-  /// Of what the person is told, when the action is not done.
+  /// What the person is told when the action is not done: a pattern.
   QString reason = {};
 };
 

@@ -23,7 +23,7 @@ TEST(EmptyLists, SayNothingBeforeAnAnswer) {
       {"2222", {files, "全部"}, "点击右上角加号添加文件"},
       {"26113", {files, "图片"}, "图片列表为空"},
       {"14030", {files, "笔记"}, "笔记列表为空"},
-      {"26251", {"我", "收藏夹"}, "收藏为空"},
+      {"26113", {"我", "收藏夹"}, "收藏为空"},
       {"2702", {"我", "回收站"}, "回收站为空"},
       {"245205", {"我", "共享"}, "暂时没有共享目录"},
       {"13002", {"我", "剪贴板", "收到的消息"}, "还没有收到其它设备的消息"},
@@ -43,7 +43,7 @@ TEST(EmptyLists, SayNothingBeforeAnAnswer) {
       const ui::Driver& driver = phone.driver();
       take(driver, list.way);
       for (int glance = 0; glance < 7; ++glance) {
-        EXPECT_FALSE(driver.sees(list.nothing));
+        EXPECT_FALSE(driver.sees(list.nothing)) << "after " << glance << " s";
         driver.wait(1);
       }
       world.home.access().faults().clear();

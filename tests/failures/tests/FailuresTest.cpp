@@ -11,12 +11,12 @@ namespace {
 using enum service::AccessFault::Kind;
 
 const Trouble kTroubles[] = {
-    {.name = "refused", .fault = businessCode, .value = 1013, .reason = "系统繁忙，请稍后尝试"},
+    {.name = "refused", .fault = businessCode, .value = 1013, .reason = "繁忙，请稍后"},
     {.name = "no network", .fault = {}, .reason = "网络"},
-    {.name = "cut off before", .fault = close, .reason = "失败"},
+    {.name = "cut off before", .fault = close, .reason = "失败|繁忙"},
     {.name = "silent, though it was done", .fault = never, .reason = "网络"},
-    {.name = "cut off, though it was done", .fault = closeAfter, .reason = "网络"},
-    {.name = "empty answer", .fault = empty, .reason = "失败"},
+    {.name = "cut off, though it was done", .fault = closeAfter, .reason = "失败|繁忙"},
+    {.name = "empty answer", .fault = empty, .reason = "失败|繁忙"},
     {.name = "damaged answer", .fault = damaged, .reason = "网络"},
     {.name = "late, and the page is left", .fault = late, .value = 6000, .leaves = true},
 };

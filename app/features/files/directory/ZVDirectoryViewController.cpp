@@ -91,11 +91,15 @@ void ZVDirectoryViewController::followChanges() {
   const bool isLoaded = currentDir_ && sectionsVersion() > 0;
   if (!isLookedAt || !isLoaded || isEditing()) return;
   const auto changed = platform::onMain(weakly([this] { refreshWhenShown(); }));
-  platform::Queue::global().async([key = currentDir_->dirkey(), shown = itemArray(), changed] {
+  platform::Queue::global().async([key = currentDir_->dirkey(), shown = itemArray(),
+                                   hasFailed = hasLoadFailed(), changed] {
     base::shared<ZelvarSDK>()->fetchDirFileList(
-        key, [shown, changed](const ZelvarDirList& dirs, const ZelvarFileList& files, bool finished,
-                              ZelvarDataFrom, const platform::Error& error) {
-          if (!finished || (error && !actions::isGone(error))) return;
+        key,
+        [shown, hasFailed, changed](const ZelvarDirList& dirs, const ZelvarFileList& files,
+                                    bool finished, ZelvarDataFrom, const platform::Error& error) {
+          // That the folder has gone is told once.
+          const bool isNews = ZelvarErrorMessage::isGone(error) && !hasFailed;
+          if (!finished || (error && !isNews)) return;
           if (error || !areOf(shown, dirs, files)) changed();
         });
   });

@@ -70,7 +70,7 @@ void FileActionsViewController::deleteItemAction() {
     beingDeleted_.removeAll(gone);
     if (!error) return;
     actions::logFailure("删除文件出错！error:", error, kModuleFileManager);
-    refreshIfPostponed();  // brings back the rows of what is still there
+    startLoad(true);  // brings back the rows of what is still there
   });
   const auto willDelete = weakly([this, gone = selectedSet()] {
     shouldRefreshAfterViewAppear = false;

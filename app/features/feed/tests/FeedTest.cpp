@@ -461,6 +461,19 @@ TEST_F(FeedTest, HidesTheChosenItemThoughTheListChangesUnderTheQuestion) {
   }
 }
 
+TEST_F(FeedTest, AFailedReloadDoesNotHideWhyADeletionHasFailed) {
+  addFiles({"a.txt"});
+  open();
+  tap(kMenu);
+  chooseInMenu("删除");
+  world.refuse("2509");
+  world.refuse(kList, 77777, 9);
+  driver.tap("删除1个文件");
+  driver.waitFor("删除失败");
+  driver.wait(1);
+  EXPECT_TRUE(driver.sees("删除失败"));
+}
+
 TEST_F(FeedTest, ADeletedFileDoesNotComeBackWithTheNextPage) {
   addEntries(14);
   open();

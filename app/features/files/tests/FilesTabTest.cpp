@@ -339,9 +339,21 @@ TEST_F(FilesTabTest, GroupsThatWereOpenedWithoutNetworkArriveOnceThereIsOne) {
   open("图片");
   world.setOnline(false);
   tap("分组照片");
-  EXPECT_FALSE(driver.sees("未分组"));
+  driver.waitFor("读取列表失败");
+  phone.screenshot("files-groups-offline");
+  EXPECT_TRUE(driver.sees("新建分组"));
   world.setOnline(true);
   driver.waitFor("未分组", 30);
+}
+
+/// It shows what the list of pictures has brought, which may not be all.
+TEST_F(FilesTabTest, AFolderThatWasNeverReadSaysSo) {
+  addFiles({"plan.txt", "lake.jpg"});
+  world.refuse("2222", 1013, 99);
+  open("图片");
+  driver.tap("全部");
+  driver.waitFor("系统繁忙，请稍后尝试");
+  EXPECT_EQ(shown(), "lake.jpg");
 }
 
 TEST_F(FilesTabTest, AFolderThatCouldNotBeReadArrivesOnceThereIsANetwork) {
@@ -600,6 +612,18 @@ TEST_F(ChangingFolder, WhatAnotherPhoneHasDeletedLeavesTheListsOnceItIsMissed) {
   rest();
   back();
   EXPECT_FALSE(driver.sees("Trip"));
+}
+
+TEST_F(ChangingFolder, AFileLeavesTheListsWhenItsLinkCannotBeMade) {
+  back();
+  tap("文档");
+  deleteElsewhere(trip, a);
+  driver.tap({driver.frameOf(kRowMenu).center().x(), driver.frameOf("a.txt").bottom()});
+  driver.wait(1);
+  driver.tap("复制链接");
+  driver.waitFor("文件不存在");
+  rest();
+  EXPECT_EQ(shown(), "b.txt");
 }
 
 TEST_F(ChangingFolder, WhatAnotherPhoneHasDoneIsSeenWhenTheFolderAppearsAgain) {

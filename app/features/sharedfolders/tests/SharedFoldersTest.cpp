@@ -449,6 +449,32 @@ TEST_F(SharedFolders, TheMemberPageShowsWhoHasJoinedSinceTheFolderWasListed) {
   EXPECT_TRUE(owner.driver.sees("删除成员"));
 }
 
+TEST_F(SharedFolders, TheOutcomeReachesWhoeverHasGoneBackMeanwhile) {
+  makeTrip();
+  const auto answerLate = [&](const char* command) {
+    world.home.access().faults().add(
+        {.kind = service::AccessFault::Kind::late, .value = 6000, .command = command});
+  };
+  owner.openList();
+  owner.tap({"Trip", kMembers, "名称"});
+  owner.replaceText("Journey");
+  answerLate("245228");
+  owner.driver.tap("保存");
+  owner.back();
+  EXPECT_TRUE(owner.driver.sees("成员"));
+  owner.driver.waitFor("Journey");
+
+  answerLate("245202");
+  owner.tap({"解散共享目录"});
+  owner.driver.tap("解散共享目录");
+  owner.driver.wait(1);
+  owner.back();
+  EXPECT_TRUE(owner.driver.sees("添加文件"));
+  owner.driver.waitFor("解散共享目录成功");
+  owner.driver.wait(6);
+  EXPECT_TRUE(owner.driver.sees("暂时没有共享目录"));
+}
+
 TEST_F(SharedFolders, LeavingAndDissolvingFromASubFolderMeanTheWholeSharedFolder) {
   makeTrip();
   for (const auto& [member, title] :

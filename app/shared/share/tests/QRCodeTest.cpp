@@ -63,6 +63,15 @@ TEST_F(QRCodeTest, TheCodeCarriesTheLinkExpiresAndReloads) {
   phone.screenshot("qr-long-name");
 }
 
+TEST_F(QRCodeTest, AFailureIsNotToldOnceThePageIsLeft) {
+  const auto file = addFile("plan.txt");
+  faults().add({Fault::never, 0, 9, "12100"});
+  openCode({file});
+  driver.wait(1);
+  driver.tap(ui::picture("navbar_ic_back"));
+  EXPECT_FALSE(driver.waitForText("网络繁忙，请稍后再试", 60));
+}
+
 TEST_F(QRCodeTest, AFailureCanBeRetried) {
   const auto file = addFile("plan.txt");
   refuseNextLink();

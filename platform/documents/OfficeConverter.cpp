@@ -15,7 +15,14 @@ mkdir -p $user && cat >$user/registrymodifications.xcu <<'END'
   </item>
 </oor:items>
 END
-soffice --headless --norestore --convert-to pdf --outdir /tmp /in/* >&2 && cat document.pdf)";
+table=  # without this it takes all CSV files for Western ones
+case $(echo /in/*) in *.csv)
+  charset=76  # UTF-8; 85 is GB18030
+  iconv -f UTF-8 /in/* >/dev/null || charset=85
+  table="--infilter=Text - txt - csv (StarCalc):44,34,$charset"
+esac
+soffice --headless --norestore ${table:+"$table"} --convert-to pdf --outdir /tmp /in/* >&2 &&
+  cat document.pdf)";
 
 }  // namespace
 

@@ -68,6 +68,16 @@ TEST_F(Documents, OfficeFilesBecomePagesOncePerContent) {
   }
 }
 
+TEST_F(Documents, TablesOfTextAreReadInTheirOwnCharacters) {
+  const auto page = [this](const QByteArray& table) {
+    return PdfDocument(converter.convert({write("table", table), "csv"})).picture(0, 1);
+  };
+  const QImage utf8 = page("\xE9\xA1\xB9\xE7\x9B\xAE,420\n");
+  ASSERT_FALSE(utf8.isNull());
+  EXPECT_EQ(page("\xEF\xBB\xBF\xE9\xA1\xB9\xE7\x9B\xAE,420\n"), utf8);
+  EXPECT_EQ(page("\xCF\xEE\xC4\xBF,420\n"), utf8) << "GB18030";
+}
+
 TEST_F(Documents, DamagedOfficeFilesGiveNoPages) {
   const QByteArray whole = files::read(OFFICE_FILES "/report.docx").value();
   for (const QByteArray& content : {whole.left(3000), QByteArray(), QByteArray("plain text")}) {

@@ -7,6 +7,7 @@
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Pictures.h"
+#include "platform/ui/view/Theme.h"
 
 namespace desk {
 namespace {
@@ -34,7 +35,7 @@ class AwayPage final : public ui::ViewController {
       label->setFrame({0, top, width, 24});
     };
     addText(title_, 17, Qt::white, middle + 56);
-    addText(hint_, 14, ui::rgb(0xA9B1BD), middle + 88);
+    addText(hint_, 14, ui::Theme::placeholder, middle + 88);
   }
   void touchesEnded(const ui::Touch&) override {
     const auto self = ui::strong(this);  // the way back takes the page away
@@ -75,8 +76,8 @@ void AwayWindow::update() {
   if (window_->isHidden()) return window_->setRootController(nullptr);
   if (isCalling_) {
     return window_->setRootController(
-        std::make_shared<AwayPage>(ui::icon("phone", 64, ui::rgb(0x4CD964)), "正在通话", "点按挂断",
-                                   [] { setInCall(false); }));
+        std::make_shared<AwayPage>(ui::icon("phone", 64, ui::Theme::positive), "正在通话",
+                                   "点按挂断", [] { setInCall(false); }));
   }
   window_->setRootController(
       std::make_shared<AwayPage>(ui::namedPicture("AppLaunch"), "Zelvar", "点按重新打开",

@@ -7,6 +7,7 @@
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Theme.h"
 
 namespace desk {
 namespace {
@@ -78,8 +79,8 @@ void drawBattery(QPainter& painter, const QRectF& part, const QColor& color) {
   ui::fillRounded(painter, {shell.right() + 0.5, shell.center().y() - 2, 1.5, 4}, 0.5, color);
   QRectF charge = shell.adjusted(2, 2, -2, -2);
   charge.setWidth(charge.width() * level);
-  const QColor fill = isCharging             ? ui::rgb(0x4CD964)
-                      : level <= kLowBattery ? ui::rgb(0xFF3B30)
+  const QColor fill = isCharging             ? ui::Theme::positive
+                      : level <= kLowBattery ? ui::Theme::destructive
                                              : color;
   ui::fillRounded(painter, charge, 1, fill);
 }

@@ -14,6 +14,7 @@ namespace ui {
 struct Theme {
   static inline const QColor tint = rgb(0x367BE7);  // bars, buttons, links, switches
   static inline const QColor destructive = rgb(0xFF3B30);
+  static inline const QColor positive = rgb(0x4CD964);  // a call, a battery that charges
   static inline const QColor text = rgb(0x22272F);
   static inline const QColor secondaryText = rgb(0x5B6472);  // the second line of a row
   static inline const QColor hintText = rgb(0x8A919C);  // titles of groups, signs without a colour

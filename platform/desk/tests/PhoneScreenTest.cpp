@@ -13,7 +13,7 @@
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/text/TextField.h"
-#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Theme.h"
 #include "platform/ui/view/Window.h"
 
 namespace desk {
@@ -123,7 +123,7 @@ TEST_F(Desk, TheStatusBarReadsOnWhatLiesBelowIt) {
     return pixels;
   };
   const std::pair<QColor, QColor> kPages[] = {
-      {Qt::white, Qt::black}, {QColor(0x367BE7), Qt::white}, {Qt::black, Qt::white}};
+      {Qt::white, Qt::black}, {ui::Theme::tint, Qt::white}, {Qt::black, Qt::white}};
   for (const auto& [page, text] : kPages) {
     window->setBackgroundColor(page);
     EXPECT_GT(count(text), 50) << page.name().toStdString();
@@ -134,7 +134,7 @@ TEST_F(Desk, TheStatusBarReadsOnWhatLiesBelowIt) {
   facts.batteryLevel = 0.1;
   platform::Application::shared()->changeDevice(facts);
   EXPECT_NE(strip(), before);
-  EXPECT_GT(count(ui::rgb(0xFF3B30)), 5) << "the battery is low";
+  EXPECT_GT(count(ui::Theme::destructive), 5) << "the battery is low";
   platform::Application::shared()->changeDevice({});
 
   struct Film final : ui::ViewController {

@@ -89,5 +89,7 @@ void RegisterVerifyCodeViewController::regCheckSmsCode_secc() {
 void RegisterVerifyCodeViewController::regFailed(int code, const QString& msg) {
   platform::logError(kModuleRegister, QStringLiteral("短信验证失败: [%1]%2").arg(code).arg(msg));
   endWaiting();
+  // The next code replaces it.
+  smsTextField_->editor().press(ui::TextEditor::Key::selectAll, false);
   ZVMessageTip::error(msg.isEmpty() ? RegisterContext::errorMessageWithCode(code) : msg);
 }

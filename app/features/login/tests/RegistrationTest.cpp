@@ -131,7 +131,6 @@ TEST_F(Registration, AWrongCodeCanBeCorrectedAfterAResend) {
   submit("1234", "下一步");
   driver.waitFor(ui::containing("验证码错误"));
   driver.wait(4);
-  driver.erase(4);
   submit(server().lastSmsCode(kNewPhone), "下一步");
   driver.waitFor("为您的Zelvar设置密码");
 }

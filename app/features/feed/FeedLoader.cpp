@@ -99,7 +99,10 @@ void FeedLoader::buildSections(std::function<void()> then) {
 
 void FeedLoader::hide(const QString& feedID, const ListItem& item) {
   const auto hidden = platform::onMain(weakly([this](ZelvarFeedList feeds, const Error& error) {
-    if (error) return ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+    if (error) {
+      ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+      return fetchFeedData(true);  // perhaps only the answer is lost
+    }
     setupDataWithFeeds(std::move(feeds));
   }));
   if (!item) return base::shared<ZelvarSDK>()->deleteFeedList({feedID}, hidden);

@@ -1,4 +1,5 @@
 #include "samples/Photo.h"
+#include "sdk/cloud/protocol/feed.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/picgroup.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
@@ -137,6 +138,18 @@ Names members(World& world) {
   return names;
 }
 
+Names recent(World& world) {
+  Names names;
+  world.inCloud([&](CloudCaller& cloud) {
+    const auto reply = cloud.ask<zelvar::PageGetRecentFeedListMsgRsp>(
+        27001, zelvar::PageGetRecentFeedListMsgReq());
+    for (const auto& feed : reply.feeds()) {
+      names.merge(namesOf(feed.preview().files(), &zelvar::FileItem::file_name));
+    }
+  });
+  return names;
+}
+
 Names starredNotes(World& world) {
   Names names;
   world.inCloud([&](CloudCaller& cloud) {
@@ -256,6 +269,7 @@ const Place kGroups{{picture("tab_ic_file"), "图片", "分组照片"}, groups};
 const Place kNotes{{picture("tab_ic_file"), "笔记"}, notes};
 const Place kOldGroup{{picture("tab_ic_file"), "图片", "分组照片", "Old"}, sizeOfOld};
 const Place kNoGroup{{picture("tab_ic_file"), "图片", "分组照片", "未分组"}, filesInRoot};
+const Place kRecent{{"最近"}, recent};
 const Place kStarredNotes{{"我", "收藏夹"}, starredNotes};
 const Place kClipboard{{"我", "剪贴板"}, filesInRoot};
 const Place kFeedback{{"我", "设置", "帮助与反馈", "反馈"}, filesInRoot};
@@ -289,6 +303,9 @@ const std::vector<Action>& allActions() {
       {"DeleteGroup", "2802", aGroup, kGroups,
        {"Old", kEdit, "删除分组", "确定"}, {}, "Old"},
       {"MovePictures", "2624", aGroupAndPictures, kNoGroup, {kEdit, kUnchecked, "移动", "Old"}, "1张照片", {}, &kOldGroup},
+      {.name = "ChooseCover", .command = "26127", .prepare = aGroupAndPictures, .place = kNoGroup,
+       .steps = {kEdit, kUnchecked, "设为封面", "确定"}, .says = "封面设置成功"},
+      {"HideFromRecent", "27072", aFile, kRecent, {kRowMenu, "隐藏", "隐藏"}, {}, "old.txt"},
       {.name = "EditPlace", .command = "26500", .prepare = aPictureOfAPlace, .place = kFiles,
        .steps = {kRowMenu, "图片信息", "拍摄地点", "大本钟"}, .says = "修改成功"},
       {"StarNote", "14009", aNote, kNotes, {kRowMenu, "收藏"}, "Old", {}, &kStarredNotes},

@@ -17,6 +17,14 @@ using Steps = std::vector<Step>;
 
 inline constexpr double kStepSeconds = 2;
 
+/// The icons of a row's menu lie in a strip that may be wider than the screen.
+inline void bringIntoSight(const ui::Driver& driver, const ui::Target& target) {
+  if (driver.sees(target) || !driver.sees("取消")) return;
+  const double strip = driver.frameOf("取消").top() - 60;
+  driver.drag({340, strip}, {10, strip}, 0.2);
+  driver.wait(kStepSeconds);
+}
+
 /// One after the other, as a person does who looks before each.
 inline void take(const ui::Driver& driver, const Steps& steps) {
   for (const Step& step : steps) {
@@ -25,6 +33,7 @@ inline void take(const ui::Driver& driver, const Steps& steps) {
       driver.erase(40);
       driver.type(text->text);
     } else {
+      bringIntoSight(driver, std::get<ui::Target>(step));
       driver.tap(std::get<ui::Target>(step));
     }
   }

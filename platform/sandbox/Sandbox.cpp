@@ -65,7 +65,11 @@ std::optional<ChildProcess> ChildProcess::start(std::vector<std::string> command
   // A session has no terminal to type into, and its processes can be ended together.
   posix_spawnattr_t attributes;
   posix_spawnattr_init(&attributes);
-  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK);
+  // Some of our threads leave signals to others; a command has nobody else.
+  sigset_t none;
+  sigemptyset(&none);
+  posix_spawnattr_setsigmask(&attributes, &none);
   // The first process of a sandbox is bubblewrap's own, and /proc shows its environment.
   char* environment[] = {nullptr};
   pid_t child = 0;

@@ -14,6 +14,16 @@ constexpr double kEdge = 15;
 constexpr double kTextGap = 10;
 const QColor kTextColor(122, 70, 33);
 
+std::shared_ptr<ZelvarYellowBarActivity> activityOf(const ZVYellowBarObjPtr& notice) {
+  return notice ? std::dynamic_pointer_cast<ZelvarYellowBarActivity>(notice->userInfo) : nullptr;
+}
+
+/// The page that a tap opens; empty for none.
+QString pageOf(const ZVYellowBarObjPtr& notice) {
+  const auto activity = activityOf(notice);
+  return activity && notice->type == ZVYellowBarType::activity ? activity->urlStr() : QString();
+}
+
 }  // namespace
 
 ZVYellowBarViewHeader::ZVYellowBarViewHeader(const QRectF& frame)
@@ -39,7 +49,7 @@ void ZVYellowBarViewHeader::setYellowBarObj(ZVYellowBarObjPtr notice) {
   const bool isBanner = yellowBarObj_ && !isPlain;
   contentLabel_->setText(yellowBarObj_ ? yellowBarObj_->showText : QString());
   iconImageView_->setHidden(!isPlain);
-  arrowView_->setHidden(!isBanner);
+  arrowView_->setHidden(pageOf(yellowBarObj_).isEmpty());
   ybImageView_->setImage(isBanner ? ZVActivityManager::sharedManager()->yellowBarPicture()
                                   : ui::Image());
   setNeedsLayout();
@@ -69,21 +79,16 @@ void ZVYellowBarViewHeader::tapGestureAction() {
   if (notice->didSelectedBlock) notice->didSelectedBlock(*this, *notice);
 
   const auto host = host_.lock();
-  const auto activity = std::dynamic_pointer_cast<ZelvarYellowBarActivity>(notice->userInfo);
+  const auto activity = activityOf(notice);
   if (!host || !activity) return;
-  if (notice->type == ZVYellowBarType::activity && !activity->urlStr().isEmpty()) {
-    host->showActivityPage(activity->barTitle(), platform::Url(activity->urlStr()));
-  }
+  const QString page = pageOf(notice);
+  if (!page.isEmpty()) host->showActivityPage(activity->barTitle(), platform::Url(page));
   close();
 }
 
 /// An activity that was closed does not come back.
 void ZVYellowBarViewHeader::close() {
-  if (yellowBarObj_) {
-    if (std::dynamic_pointer_cast<ZelvarYellowBarActivity>(yellowBarObj_->userInfo)) {
-      ZVActivityManager::sharedManager()->viewedYellowBarActivity();
-    }
-    ZVYellowBarManager::share()->removeObject(*yellowBarObj_);
-  }
+  if (activityOf(yellowBarObj_)) ZVActivityManager::sharedManager()->viewedYellowBarActivity();
+  if (yellowBarObj_) ZVYellowBarManager::share()->removeObject(*yellowBarObj_);
   if (const auto host = host_.lock()) host->unSetupYellowBar();
 }

@@ -15,7 +15,7 @@ constexpr base::Millis kLongestReading{30'000};
 constexpr size_t kMostIdle = 4;
 constexpr uint32_t kLargestAnswer = 32 << 20;
 
-/// In a sandbox, where nothing else tells it the time zone of this program.
+/// Many pictures tell the local time alone, so the reader is told which zone that is here.
 std::unique_ptr<platform::ReaderProcess> startReader() {
   const auto nothing = base::File::open("/dev/null", base::FileMode::read);
   if (!nothing) return nullptr;

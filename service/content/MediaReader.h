@@ -14,8 +14,8 @@
 
 namespace service {
 
-/// Reads pictures, films and songs. Whoever uploads a file can make it crash or take over what
-/// reads it, so that happens in processes of their own. Any thread; blocks.
+/// Reads pictures, films and songs in processes of their own: a file can be made to crash or to
+/// take over what reads it. Any thread; blocks.
 class MediaReader {
  public:
   /// Empty when the file says nothing or is damaged.

@@ -633,6 +633,10 @@ TEST_F(ChangingFolder, WhatAnotherPhoneHasDoneIsSeenWhenTheFolderAppearsAgain) {
       rest();
     }
   };
+  const auto listings = [&] { return openFolder().sectionsVersion(); };
+  const uint64_t before = phone.get(listings);
+  lookAway();
+  EXPECT_EQ(phone.get(listings), before) << "nothing has changed";
   renameElsewhere("c.txt");
   lookAway();
   EXPECT_EQ(shown(), "c.txt b.txt");

@@ -35,6 +35,18 @@ constexpr double kFollowSeconds = 0.15;
 /// Most notes are there before it shows.
 constexpr double kSecondsBeforeSpinner = 1;
 
+/// An editor is about to read its note. Others keep this until their drafts are up to date: it has
+/// to begin with them, since both drafts are of one note.
+struct NoteOpening {
+  NoteOpening(ZelvarNotePtr opened, base::Block whenReady)
+      : note(std::move(opened)), read(std::move(whenReady)) {}
+  ~NoteOpening() { read(); }
+
+  const ZelvarNotePtr note;
+  const base::Block read;
+};
+const QString kNoteIsOpenedNotification = QStringLiteral("NoteIsOpened");
+
 /// Its path; null when it cannot be written.
 QString writePicture(const QImage& image) {
   const double seconds = static_cast<double>(base::clock().wallMs()) / 1000;
@@ -90,6 +102,13 @@ void ZVNoteEditViewController::viewDidLoad() {
     const ZelvarNotePtr record = notice.object.as<ZelvarNote>();
     if (noteWrapper_->isSavedElsewhere(record)) noteIsSavedElsewhere(*record);
   });
+  observer_.observe(kNoteIsOpenedNotification, [this](const platform::Notification& notice) {
+    const auto opening = notice.object.as<NoteOpening>();
+    if (!isEditing() || !noteWrapper_->isOfThisNote(opening->note)) return;
+    readBody([this, opening](const std::optional<EditorBody>& body) {
+      if (body) keepDraft(*body);
+    });
+  });
   observer_.observe(kFileRemovedNotification, [this](const platform::Notification& notice) {
     const auto removed = notice.object.as<ZelvarItemList>();
     if (!removed || draft_.hasEnded()) return;
@@ -134,6 +153,7 @@ void ZVNoteEditViewController::viewWillAppear(bool) {
 void ZVNoteEditViewController::viewDidAppear(bool animated) {
   if (draft_.hasEnded()) return closeNoteEditViewController();  // deleted by an editor above
   ZVEditorViewController::viewDidAppear(animated);
+  if (content_ == Content::missing) fetchContent();  // the one above has saved it while closing
 }
 
 /// A link may be closing the editor.
@@ -163,6 +183,12 @@ void ZVNoteEditViewController::closeNoteEditViewController() {
 void ZVNoteEditViewController::fetchContent() {
   content_ = Content::fetching;
   calls_.later("spinner", kSecondsBeforeSpinner, [this] { loadingTip_.show(); });
+  platform::NotificationCenter::shared()->post(
+      kNoteIsOpenedNotification,
+      std::make_shared<NoteOpening>(noteWrapper_->note(), weakly([this] { readNote(); })));
+}
+
+void ZVNoteEditViewController::readNote() {
   noteWrapper_->fetchNoteContentIfNeeded(platform::onMain(weakly([this](bool isFetched) {
     if (!isFetched) return contentDidFail();
     content_ = Content::fetched;

@@ -39,6 +39,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
 
   // Loading
   void fetchContent();
+  void readNote();
   void readyForWork() override;
   void loadContent();
   void noteIsSavedElsewhere(const ZelvarNote& record);

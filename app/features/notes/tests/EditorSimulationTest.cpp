@@ -1,6 +1,6 @@
-// Somebody writes notes in the editor, and leaves, deletes and loses them at any moment. Once it is
-// calm, the cloud has every word that was typed more than a moment before its page or the app went,
-// and none that was deleted or given up.
+// Somebody writes notes in the editor, opens one in a second editor over the first, and leaves,
+// deletes and loses them at any moment. Once it is calm, the cloud has every word that was typed
+// more than a moment before its page or the app went, and none that was deleted or given up.
 
 #include <gtest/gtest.h>
 
@@ -38,9 +38,10 @@ class Writer {
         {2, "cancel", &Writer::cancel},      {2, "link", &Writer::followLink},
         {2, "lose", &Writer::losePage},      {1, "delete", &Writer::remove},
         {1, "kill", &Writer::kill},          {2, "network", &Writer::changeNetwork},
-        {1, "rename", &Writer::changeTitle}, {2, "wait", &Writer::pause}};
+        {1, "rename", &Writer::changeTitle}, {2, "wait", &Writer::pause},
+        {2, "above", &Writer::openAbove}};
     for (int count = 0; count < kEvents; ++count) {
-      size_t lot = draw(22);
+      size_t lot = draw(24);
       for (const auto& [weight, name, event] : events) {
         if (lot < static_cast<size_t>(weight)) {
           trail += std::string(" ") + name;
@@ -74,6 +75,16 @@ class Writer {
     std::string word;
     int64_t atMs;
   };
+  struct Editor {
+    ZelvarNotePtr note;  // null for a new one
+    WebRecorder* web = nullptr;
+    std::shared_ptr<app::testing::EditorPageModel> page =
+        std::make_shared<app::testing::EditorPageModel>();
+    qsizetype pagesLoaded = 0;
+    std::vector<Typed> typed = {};
+
+    QStringList words() const { return page->html.split(' ', Qt::SkipEmptyParts); }
+  };
 
   size_t draw(size_t limit) { return world_.machine.random().below(limit); }
   int64_t now() { return world_.machine.clock().wallMs(); }
@@ -84,24 +95,39 @@ class Writer {
     list_ = &phone_.show<ui::ViewController>();
     phone_.run([&] {
       list_->setTitle("列表");
-      WebRecorder::install(web_);
+      WebRecorder::install(newest_);
     });
-    isOpen_ = false;
+    editors_.clear();
+  }
+
+  Editor& top() { return editors_.back(); }
+  bool isOpen() const { return !editors_.empty(); }
+  /// Some may have closed.
+  void countEditors() {
+    const size_t open = phone_.get([&] {
+      const size_t pushed = list_->navigationController()->pages().size() - 1;
+      return pushed + (ui::presentedOver(*list_) ? 1 : 0);
+    });
+    if (open >= editors_.size()) return;
+    editors_.resize(open);
+    if (!isOpen()) return;
+    // The draft that the other editor may have dropped is written again.
+    for (Typed& each : top().typed) each.atMs = now();
   }
 
   /// The engine loads what it has been asked for.
   void followPage() {
-    if (!isOpen_ || !web_) return;
-    const qsizetype asked = web_->calls.filter("html <!DOCTYPE").size();
-    if (asked == std::exchange(pagesLoaded_, asked)) return;
-    page_ = {};
-    web_->isGone = false;
+    if (!isOpen() || !top().web) return;
+    const qsizetype asked = top().web->calls.filter("html <!DOCTYPE").size();
+    if (asked == std::exchange(top().pagesLoaded, asked)) return;
+    *top().page = {};
+    top().web->isGone = false;
     say("callback-new-field:id=zvrichTextField");
     say("callback-dom-loaded:");
     driver_.wait(0.5);
   }
   void say(const QString& url) {
-    phone_.run([&] { web_->events.said("editor", url); });
+    phone_.run([&] { top().web->events.said("editor", url); });
   }
 
   bool tap(const ui::Target& target) {
@@ -111,8 +137,8 @@ class Writer {
     return true;
   }
 
-  bool openNote() {
-    if (isOpen_) return true;
+  void openNote() {
+    if (isOpen()) return;
     ZelvarNotePtr note;
     if (draw(3) != 0) {
       const auto [listed] = phone_.await<ZelvarNoteList>([](auto done) {
@@ -122,15 +148,19 @@ class Writer {
       });
       if (!listed.isEmpty()) note = listed[draw(listed.size())];
     }
-    web_ = nullptr;
-    pagesLoaded_ = 0;
+    open(note);
+  }
+
+  void open(const ZelvarNotePtr& note) {
+    newest_ = nullptr;
     phone_.run([&] { routes::open(*list_, route::Note{note ? copyOf(*note) : nullptr}); });
     driver_.wait(0.5);
-    isOpen_ = true;
-    web_->answer = [this](const QString& script) { return page_.evaluate(script); };
+    editors_.push_back({.note = note, .web = newest_});
+    top().web->answer = [page = top().page](const QString& script) {
+      return page->evaluate(script);
+    };
     followPage();
     driver_.wait(2);
-    return true;
   }
 
   // --- What the user does ---
@@ -139,76 +169,89 @@ class Writer {
   void write() {
     openNote();
     if (!driver_.sees("保存") && !tap("编辑") && !driver_.sees("取消")) return;
-    if (web_->isGone || pagesLoaded_ == 0) return;
+    if (top().web->isGone || top().pagesLoaded == 0) return;
     const std::string word = "w" + std::to_string(++made_);
-    page_.html += QString::fromStdString(word + ' ');
-    typed_.push_back({word, now()});
+    top().page->html += QString::fromStdString(word + ' ');
+    top().typed.push_back({word, now()});
     words_[word] = Fate::typed;
+    trail += ':' + word;
     say("callback-input:id=zvrichTextField");
   }
 
+  /// As a link to the search does.
+  void openAbove() {
+    if (editors_.size() == 1 && top().note) open(top().note);
+  }
+
   void changeTitle() {
-    if (!isOpen_ || !tap("标题")) return;
+    if (!isOpen() || !tap("标题")) return;
     driver_.type("t");
   }
 
   void save() {
-    if (isOpen_ && tap("保存")) settleTyped(Fate::kept);
+    if (isOpen() && tap("保存")) settleTyped(top(), Fate::kept);
   }
 
   void cancel() {
-    if (!isOpen_) return;
+    if (!isOpen()) return;
     if (tap("取消")) {
       const bool saves = draw(2) == 0;
       const bool isAsked = driver_.sees("是");
       if (isAsked) tap(saves ? "是" : "否");
-      settleTyped(isAsked && saves ? Fate::kept : Fate::either);
+      settleTyped(top(), isAsked && saves ? Fate::kept : Fate::either);
     } else {
       tap(ui::picture("navbar_ic_back"));
     }
     driver_.wait(1);
-    isOpen_ = !driver_.sees("列表");
+    countEditors();
   }
 
   void followLink() {
-    if (!isOpen_) return;
+    if (!isOpen()) return;
     phone_.run([&] {
       if (auto* const above = ui::presentedOver(*list_)) above->presenting()->dismiss(false);
       list_->navigationController()->popToRoot(false);
     });
-    settleTyped(Fate::kept);
-    isOpen_ = false;
+    for (Editor& editor : editors_) settleTyped(editor, Fate::kept);
+    editors_.clear();
     driver_.wait(1);
   }
 
   void losePage() {
-    if (!isOpen_ || web_->isGone || pagesLoaded_ == 0) return;
-    forgetLatest();
-    web_->isGone = true;
+    if (!isOpen() || top().web->isGone || top().pagesLoaded == 0) return;
+    forgetLatest(top());
+    top().web->isGone = true;
     phone_.run([&] {
-      web_->events.failed({platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}});
+      top().web->events.failed({platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}});
     });
   }
 
+  /// Text that only the editor below has stays, as a note of its own with all that it had.
   void remove() {
-    if (!isOpen_ || !driver_.sees(ui::picture("bottombar_ic_dele"))) return;
+    if (!isOpen() || !driver_.sees(ui::picture("bottombar_ic_dele"))) return;
     driver_.tap(kDeleteButton);
     driver_.wait(0.5);
     if (!tap("删除笔记")) return;
     driver_.wait(3);
-    if (!driver_.sees("列表")) return;
-    isOpen_ = false;
-    settleTyped(Fate::gone);
-    for (const QString& word : page_.html.split(' ', Qt::SkipEmptyParts)) {
-      if (const auto found = words_.find(word.toStdString()); found != words_.end()) {
-        found->second = Fate::gone;
-      }
+    const Editor deleted = top();
+    const size_t before = editors_.size();
+    countEditors();
+    if (editors_.size() == before) return;
+    Editor gone = deleted;
+    settleTyped(gone, Fate::gone);
+    for (const QString& word : deleted.words()) settle(word, Fate::gone);
+    if (!isOpen()) return;
+    for (const QString& word : top().words()) {
+      const auto isTyped = [&](const Typed& each) { return each.word == word.toStdString(); };
+      if (std::ranges::none_of(top().typed, isTyped)) settle(word, Fate::either);
     }
   }
 
   void kill() {
-    forgetLatest();
-    settleTyped(Fate::kept);
+    for (Editor& editor : editors_) {
+      forgetLatest(editor);
+      settleTyped(editor, Fate::kept);
+    }
     phone_.restart();
     showList();
     driver_.wait(1);
@@ -219,14 +262,18 @@ class Writer {
 
   // --- What has to become of the words ---
 
-  void settleTyped(Fate fate) {
-    for (const Typed& each : typed_) {
+  void settle(const QString& word, Fate fate) {
+    const auto found = words_.find(word.toStdString());
+    if (found != words_.end()) found->second = fate;
+  }
+  void settleTyped(Editor& editor, Fate fate) {
+    for (const Typed& each : editor.typed) {
       if (words_[each.word] == Fate::typed) words_[each.word] = fate;
     }
-    typed_.clear();
+    editor.typed.clear();
   }
-  void forgetLatest() {
-    for (const Typed& each : typed_) {
+  void forgetLatest(const Editor& editor) {
+    for (const Typed& each : editor.typed) {
       if (now() - each.atMs < kMomentMs) words_[each.word] = Fate::either;
     }
   }
@@ -248,12 +295,10 @@ class Writer {
   app::testing::Phone& phone_ = world_.addPhone(notePhone());
   const ui::Driver& driver_ = phone_.driver();
   ui::ViewController* list_ = nullptr;
-  WebRecorder* web_ = nullptr;
-  app::testing::EditorPageModel page_;
-  qsizetype pagesLoaded_ = 0;
-  bool isOpen_ = false;
+  WebRecorder* newest_ = nullptr;
+  /// The one on the screen is the last.
+  std::vector<Editor> editors_;
   int made_ = 0;
-  std::vector<Typed> typed_;
   std::map<std::string, Fate> words_;
 };
 

@@ -218,7 +218,7 @@ void ZVNoteTaskManager::willLogout() {
     ZVTaskManager::willLogout();
     current_.reset();
     drafts_.clear();
-    draftsGivenOn_.clear();
+    draftGivenOn_ = nullptr;
     awaitsTicket_ = false;
     handedOver_.clear();
     retries_.clear();
@@ -287,18 +287,20 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
       const ZelvarNotePtr note = noteOf(*task);
       if (note && note->fid() == noteId && !isDeleted(*task)) unsent = deepCopyOf(*note);
     }
-    draftsGivenOn_.remove(noteId);
-    if (const ZVTaskInfoPtr draft = drafts_.value(noteId)) {
-      unsent = deepCopyOf(*noteOf(*draft));
-      draftsGivenOn_.insert(noteId, deepCopyOf(*unsent));
-    }
+    const ZVTaskInfoPtr draft = drafts_.value(noteId);
+    draftGivenOn_ = draft ? deepCopyOf(*noteOf(*draft)) : nullptr;
+    if (draft) unsent = deepCopyOf(*draftGivenOn_);
   });
   return unsent;
 }
 
 ZelvarNotePtr ZVNoteTaskManager::draftGivenOn(const QString& noteId) {
   ZelvarNotePtr draft;
-  taskQueue().sync([&] { draft = draftsGivenOn_.value(sent_.currentId(noteId)); });
+  taskQueue().sync([&] {
+    const bool isOfNote =
+        draftGivenOn_ && sent_.currentId(draftGivenOn_->fid()) == sent_.currentId(noteId);
+    if (isOfNote) draft = draftGivenOn_;
+  });
   return draft;
 }
 

@@ -49,8 +49,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   /// A copy of the newest version that has yet to arrive; null when there is none. It may be the
   /// draft of an editor that lies below the one that asks.
   ZelvarNotePtr unsentNote(const QString& noteId);
-  /// The draft that unsentNote() gave when it was last asked for the note; null when there was
-  /// none. An editor with just this text need not keep it from the one that has begun with it.
+  /// The draft that unsentNote() gave last, if it is of this note; else null. An editor with just
+  /// this text need not keep it from the one that has begun with it.
   ZelvarNotePtr draftGivenOn(const QString& noteId);
   /// The note; or, when the service has given it another id since a list read it, a copy with that
   /// and without the text, which may have changed too.
@@ -123,7 +123,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   SavePtr current_;
   /// Of this login, by the id of the note: their editors are still there.
   QHash<QString, ZVTaskInfoPtr> drafts_;
-  QHash<QString, ZelvarNotePtr> draftsGivenOn_;
+  ZelvarNotePtr draftGivenOn_;
   bool awaitsTicket_ = false;
   /// By task id: the editor's own record of the newest save.
   QHash<QString, ZelvarNotePtr> handedOver_;

@@ -421,7 +421,11 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Req
   for (const auto& dir : *moved.dirs) changed(EntryState::of(*dir));
   for (const auto& file : *moved.files) changed(EntryState::of(*file));
   changed(EntryState::firstPageOf(destination));
+  // It may be gone by now, with all that was moved there.
+  const bool isDue = order_.judge(token, EntryState::existence(destination, true)) !=
+                     cloud::ResponseOrder::Verdict::apply;
   worker_.write(login, kService + "moveCloudDirFileList", [=](base::Database& database) {
+    if (isDue) storeDirkey(database, destination);
     const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& dir : *moved.dirs) {
       run(database,

@@ -226,6 +226,20 @@ TEST_F(FileCache, AMissingFolderDoesNotTakeTheFilesOfItsSubFoldersAlong) {
   EXPECT_TRUE(due.contains({"moved"}));
 }
 
+TEST_F(FileCache, AMoveIntoAFolderThatIsKnownToBeGoneIsLookedAfter) {
+  DirkeySet due;
+  run([&] {
+    storeListing({file("1", "moved.jpg")});
+    const auto move = cache().ask();
+    EXPECT_TRUE(cache().forgetCloudDir(currentLogin(), cache().ask(), {"gone"}));
+    cache().moveCloudDirFileList(
+        currentLogin(), move, {"root"}, {"gone"},
+        {makeList<DirItem>(), makeList<FileItem>({file("1", "moved.jpg")})});
+    cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet found, int) { due = found; });
+  });
+  EXPECT_TRUE(due.contains({"gone"}));
+}
+
 TEST_F(FileCache, AConfirmedDeleteHoldsUnlessALaterPageShowsSomethingNewer) {
   const struct {
     bool pageAskedFirst;

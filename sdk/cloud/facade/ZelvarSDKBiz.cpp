@@ -100,14 +100,21 @@ ZelvarFileList ZelvarSDKBiz::Lists::category(int fileType) {
 }
 
 template <class Items>
-ZelvarFileList ZelvarSDKBiz::Lists::merge(int fileType, const Items& added, const Items& removed) {
+ZelvarFileList ZelvarSDKBiz::Lists::merge(int fileType, const Items& added, const Items& removed,
+                                          ZelvarDataFrom source, qsizetype deletedBefore) {
   ZelvarFileList newFiles = filesOf(added);
   const ZelvarFileList goneFiles = filesOf(removed);
   const std::lock_guard lock(mutex);
   FileSet& set = files[fileType];
   set.remove(goneFiles);
   set.insert(std::move(newFiles));
+  if (source == ZelvarDataFrom::database) set.remove(deleted.mid(deletedBefore));
   return set.files();
+}
+
+qsizetype ZelvarSDKBiz::Lists::deletedCount() {
+  const std::lock_guard lock(mutex);
+  return deleted.size();
 }
 
 void ZelvarSDKBiz::Lists::keepOnly(int fileType, const std::vector<std::string>& ids) {
@@ -169,11 +176,14 @@ std::shared_ptr<ZelvarSDKBiz::Lists> ZelvarSDKBiz::lists() {
 void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
   const auto lists = this->lists();
   const uint32_t held = answerFromMemory(lists->category(fileType), block);
+  const qsizetype deleted = lists->deletedCount();
   core().fetchFileList(
       fileType, refresh, {held, std::min(held, lists->certain(fileType))},
       [=](const cloud::FileList& added, const cloud::FileList& removed, bool more, bool finished,
           xpZelvarDataFrom source, int code) {
-        const auto files = code == 0 ? lists->merge(fileType, added, removed) : ZelvarFileList();
+        const auto files = code == 0
+                               ? lists->merge(fileType, added, removed, sourceOf(source), deleted)
+                               : ZelvarFileList();
         answerPage(block, files, more, finished, source, code);
       },
       [=](const auto& ids) { lists->keepOnly(fileType, ids); });
@@ -183,11 +193,14 @@ void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
   const auto lists = this->lists();
   answerFromMemory(lists->category(fileType), block);
   if (!lists->join(fileType, std::move(block))) return;
+  const qsizetype deleted = lists->deletedCount();
   core().fetchFileListRecursively(
       fileType, lists->certain(fileType),
       [=](const cloud::FileList& added, const cloud::FileList& removed, bool more, bool finished,
           xpZelvarDataFrom source, int code) {
-        const auto files = code == 0 ? lists->merge(fileType, added, removed) : ZelvarFileList();
+        const auto files = code == 0
+                               ? lists->merge(fileType, added, removed, sourceOf(source), deleted)
+                               : ZelvarFileList();
         if (finished && code == 0) lists->markWhole(fileType);
         for (const FilesBlock& waiter : lists->waitersOf(fileType, finished || code != 0)) {
           answerPage(waiter, files, more, finished, source, code);
@@ -199,6 +212,7 @@ void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
 void ZelvarSDKBiz::deleteFile(const ZelvarFileList& files) {
   const auto lists = this->lists();
   const std::lock_guard lock(lists->mutex);
+  lists->deleted << files;
   for (auto& [fileType, set] : lists->files) set.remove(files);
 }
 

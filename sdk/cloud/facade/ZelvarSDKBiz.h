@@ -44,8 +44,11 @@ class ZelvarSDKBiz {
   /// All that belongs to one sign-in. Each method locks; those that add return the whole list.
   struct Lists {
     ZelvarFileList category(int fileType);
+    /// `deletedBefore` is how many files had been deleted when the request began.
     template <class Items>
-    ZelvarFileList merge(int fileType, const Items& added, const Items& removed);
+    ZelvarFileList merge(int fileType, const Items& added, const Items& removed,
+                         ZelvarDataFrom source, qsizetype deletedBefore);
+    qsizetype deletedCount();
     void keepOnly(int fileType, const std::vector<std::string>& ids);
     /// How many of the held files need not be read from the cache again. Other lists take rows out
     /// of the cache, so counting on from a part of a category would pass over files.
@@ -70,6 +73,8 @@ class ZelvarSDKBiz {
     std::map<int, facade::FileSet> files;
     std::set<int> whole;  // categories that have been loaded to their end
     std::map<int, std::vector<FilesBlock>> waiters;
+    /// By this phone, in order. A read of the cache that began before may still show them.
+    ZelvarFileList deleted;
     ZelvarFeedList feeds;
     QHash<QString, std::shared_ptr<ZelvarItemList>> feedItems;
   };

@@ -55,10 +55,10 @@ void ZelvarSDK::createDir(const QByteArray& pdirkey, const QString& name,
 void ZelvarSDK::deleteDir(const ZelvarDirList& dirs, const ZelvarFileList& files,
                           StatusBlock block) {
   core().deleteDirFile(itemsOf(dirs, dirItemOf), itemsOf(files, fileItemOf),
-                       calling(std::move(block), [files](const auto& block, int code) {
+                       [files, report = status(std::move(block))](int code) {
                          if (code == 0) base::shared<ZelvarSDKBiz>()->deleteFile(files);
-                         block(errorOf(code));
-                       }));
+                         report(code);
+                       });
 }
 
 void ZelvarSDK::moveDir(const ZelvarDirList& dirs, const ZelvarFileList& files,

@@ -20,6 +20,7 @@ class ListCache : public Scripted {
         file.set_file_id(change.section('=', 0, 0).toStdString());
         file.set_file_name(change.section('=', 1).toStdString());
         file.set_file_type(pictures);
+        file.set_parent_dirkey("folder");
         file.set_change_status(change.contains('=') ? 0 : 1);
       }
       page.set_server_version(std::to_string(service->sent.size()));
@@ -122,6 +123,27 @@ TEST_F(ListCache, ADeletedFileLeavesItsCategoriesOnlyWhenTheServiceAgrees) {
     });
     ask(&SDK::deleteDir, ZelvarDirList(), gone);
     EXPECT_EQ(namesOf(std::get<0>(calls(&SDK::fetchFileList, false, pictures)->first())), left);
+  }
+}
+
+TEST_F(ListCache, AReadOfTheCacheBringsNoFileBackThatIsDeletedMeanwhile) {
+  QStringList all;
+  for (int number = 0; number < 120; ++number) all << QString("%1=%1").arg(number);
+  serve(all);
+  ask(&SDK::fetchFileListRecursively, pictures);
+  serve({}, 1013);  // nothing but the cache from now on
+  service->on(2509, [](const auto&, int&) { return std::string(); });
+  for (int round = 0; round < 50; ++round) {
+    run([] { base::shared<SDK>()->reset(); });
+    const ZelvarFilePtr file =
+        std::get<0>(calls(&SDK::fetchFileList, false, pictures)->first()).first();
+    run([&] {
+      base::shared<SDK>()->reset();
+      base::shared<SDK>()->fetchFileListRecursively(pictures, {});
+      base::shared<SDK>()->deleteDir({}, {file}, {});
+    });
+    const auto held = std::get<0>(calls(&SDK::fetchFileList, false, pictures)->first());
+    ASSERT_EQ(std::ranges::count(held, file->fid(), &ZelvarFile::fid), 0) << round;
   }
 }
 

@@ -153,7 +153,6 @@ void ZVNoteEditViewController::viewWillAppear(bool) {
 void ZVNoteEditViewController::viewDidAppear(bool animated) {
   if (draft_.hasEnded()) return closeNoteEditViewController();  // deleted by an editor above
   ZVEditorViewController::viewDidAppear(animated);
-  if (content_ == Content::missing) fetchContent();  // the one above has saved it while closing
 }
 
 /// A link may be closing the editor.
@@ -254,7 +253,7 @@ void ZVNoteEditViewController::noteIsSavedElsewhere(const ZelvarNote& record) {
     draft_.wasSaved();
     stopEditing();
     content_ = Content::missing;
-    if (isVisible()) fetchContent();
+    if (view()->window()) fetchContent();  // also while the page slides back in
   });
 }
 

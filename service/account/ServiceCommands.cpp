@@ -32,7 +32,6 @@ void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
   const int64_t room = std::min(kTotalSpace - used, account.contents.room());
   reply.set_uin(account.user);
   reply.set_nickname(value(account, "nickname").value_or(""));
-  reply.set_logo(account.links.avatar(account.user));
   reply.set_root_dirkey(root.key);
   reply.set_main_dirkey(root.key);
   reply.set_total_space(used + room);

@@ -612,16 +612,6 @@ TEST_F(CloudTest, SavingAShareTakesSpaceButNotTheSendersGroup) {
   });
 }
 
-TEST_F(CloudTest, EachAccountHasAPictureOfItsOwn) {
-  steps([this] {
-    const auto pictureOf = [](service::CloudCaller& user) {
-      return user.ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq()).logo();
-    };
-    EXPECT_FALSE(pictureOf(*ada).empty());
-    EXPECT_NE(pictureOf(*ada), pictureOf(*bob));
-  });
-}
-
 TEST_F(CloudTest, AnEditedDocumentTakesTheSpaceOfItsNewContent) {
   const auto used = [this] {
     return ada->ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq())

@@ -5,13 +5,15 @@
 namespace platform {
 namespace {
 
+/// Reads everything first, since bsdtar packs damaged files anew without a word. Without a
+/// password, even a wrong one, it would ask for it.
 constexpr const char* kArchiveScript =
-    "for archive in /in/*; do "
+    "for archive in /in/*; do bsdtar --passphrase - -xOf \"$archive\" >/dev/null && "
     "bsdtar -cf - --format=zip --options=zip:compression=store @\"$archive\"; done";
 
-/// With any password: else bsdtar asks for one.
+/// Names of files stand before what it says of them.
 constexpr const char* kLockScript =
-    "bsdtar --passphrase - -xOf /in/archive 2>&1 >/dev/null | grep -qiE 'crypt|passphrase'";
+    "bsdtar --passphrase - -xOf /in/archive 2>&1 >/dev/null | grep -qiE ': .*(crypt|passphrase)'";
 
 }  // namespace
 

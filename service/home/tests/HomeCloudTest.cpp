@@ -139,6 +139,9 @@ TEST(HomeCloud, UnpacksArchivesIntoItsStore) {
   EXPECT_EQ(unpackArchive(content, content.add("no archive")).code, 10407);
   EXPECT_EQ(unpackArchive(content, content.add(makeZip(folder / "b.zip", {{"../a", "out"}}))).code,
             10407);
+  std::string damaged = makeZip(folder / "c.zip", {{"cryptic.txt", "hello"}});
+  damaged[damaged.find("PK\x01\x02") - 4] ^= 1;
+  EXPECT_EQ(unpackArchive(content, content.add(damaged)).code, 10407) << "it needs no password";
 }
 
 TEST(HomeCloud, UnpacksWhatOtherProgramsPack) {

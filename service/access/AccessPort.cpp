@@ -14,8 +14,9 @@ constexpr std::string_view kLoginFrameStart = "\x02";
 constexpr size_t kHeadSize = 8;
 constexpr uint32_t kLargestPacket = 16 << 20;
 constexpr size_t kLargestForm = 4 << 20;
-/// The pictures of notes come whole, and with a large file the list of its blocks.
-constexpr std::string_view kUploadPaths[] = {"/fileup/zelvar", "/pic_uploader.fcg"};
+/// Edited documents and the pictures of notes come whole, and with a large file the list of its
+/// blocks.
+constexpr std::string_view kUploadPaths[] = {"/fileup/zelvar", "/pic_uploader.fcg", "/wopi/files/"};
 constexpr size_t kLargestUpload = 64 << 20;
 constexpr size_t kMostArriving = 128 << 20;
 /// A client that sends or reads nothing for so long, in the middle of a message, is gone.
@@ -90,7 +91,8 @@ void AccessPort::serve(base::Connection& connection) {
 std::shared_ptr<base::ArrivingBytes::Message> AccessPort::admit(const base::HttpRequest& head,
                                                                 size_t size,
                                                                 base::Connection& connection) {
-  const bool isUpload = std::ranges::find(kUploadPaths, head.path()) != std::end(kUploadPaths);
+  const bool isUpload = std::ranges::any_of(
+      kUploadPaths, [&](std::string_view path) { return head.target.starts_with(path); });
   const bool isPacket =
       !isUpload && size > kLargestForm && connection.peek(kMagic.size()) == kMagic;
   const size_t largest = isUpload ? kLargestUpload : isPacket ? kLargestPacket : kLargestForm;

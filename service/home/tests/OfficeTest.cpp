@@ -73,6 +73,16 @@ TEST_F(OfficeTest, OnlyWhoeverHoldsTheLockWrites) {
   EXPECT_TRUE(ask("GET " + file + "/contents", bearer).ends_with("\r\n\r\nby b"));
 }
 
+TEST_F(OfficeTest, TakesAPresentationWithManyPictures) {
+  home.content().add("old");
+  const std::string file = "/wopi/files/" + ada.addFile(ada.root(), "trip.pptx", "old");
+  const std::string headers = "Authorization: Bearer " + token() + "\r\nX-WOPI-Lock: a\r\n";
+  ask("POST " + file, headers + "X-WOPI-Override: LOCK\r\n");
+  const std::string changed(20 << 20, 'x');
+  EXPECT_TRUE(ask("POST " + file + "/contents", headers, changed).starts_with("HTTP/1.1 200"));
+  EXPECT_TRUE(ask("GET " + file + "/contents", headers).ends_with(changed));
+}
+
 TEST_F(OfficeTest, ATokenOpensDocumentsAndNothingElseUntilTheSignOut) {
   for (const char* content : {"text", "photo"}) home.content().add(content);
   const std::string document = ada.addFile(ada.root(), "plan.docx", "text");

@@ -16,7 +16,8 @@ class ArrivingBytes {
   };
 
  public:
-  explicit ArrivingBytes(size_t most, Millis longest = Millis(60'000))
+  /// Phones too give up an upload after ten minutes; on a bad network they need some of them.
+  explicit ArrivingBytes(size_t most, Millis longest = Millis(600'000))
       : free_(std::make_shared<Free>()), longest_(longest) {
     free_->left = most;
   }

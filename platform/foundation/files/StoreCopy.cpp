@@ -220,21 +220,29 @@ std::optional<StoreCopy> StoreCopy::of(const std::string& folder) {
   leveldb::Env& disk = *leveldb::Env::Default();
   leveldb::FileLock* lock = nullptr;
   if (!disk.LockFile(folder + "/LOCK", &lock).ok()) return std::nullopt;
-  return StoreCopy(folder, {lock, [&disk](leveldb::FileLock* held) { disk.UnlockFile(held); }});
+  StoreCopy copy(folder, {lock, [&disk](leveldb::FileLock* held) { disk.UnlockFile(held); }});
+  return copy.read() ? std::optional(std::move(copy)) : std::nullopt;
 }
 
 StoreCopy::StoreCopy(std::string folder, Lock lock)
     : folder_(std::move(folder)),
       lock_(std::move(lock)),
-      memory_(leveldb::NewMemEnv(leveldb::Env::Default())) {
+      memory_(leveldb::NewMemEnv(leveldb::Env::Default())) {}
+
+bool StoreCopy::read() {
   leveldb::Env& disk = *leveldb::Env::Default();
-  for (const std::string& name : namesIn(disk, folder_)) {
+  std::vector<std::string> names;
+  if (!disk.GetChildren(folder_, &names).ok()) return false;
+  for (const std::string& name : names) {
     const bool isContent = name == kCurrent || name.starts_with("MANIFEST") || holdsRecords(name);
     if (!isContent) continue;
     std::string content;
-    isComplete_ &= leveldb::ReadFileToString(&disk, pathOf(name), &content).ok();
+    const bool isRead = leveldb::ReadFileToString(&disk, pathOf(name), &content).ok();
+    // As when too many files are open. One that ends in the middle counts as damaged.
+    if (!isRead && content.empty()) return false;
     leveldb::WriteStringToFile(memory_.get(), content, pathOf(name));
   }
+  return true;
 }
 
 void StoreCopy::repair() {
@@ -259,7 +267,6 @@ void StoreCopy::repair() {
 }
 
 bool StoreCopy::replaceOriginal() const {
-  if (!isComplete_) return false;
   const auto write = [this](const std::string& name) {
     return base::replaceFile(pathOf(name), contentOf(*memory_, pathOf(name)));
   };

@@ -16,13 +16,12 @@ namespace platform {
 /// meanwhile.
 class StoreCopy {
  public:
-  /// None while somebody has the store open.
+  /// None while somebody has the store open, or when the disk does not let it be read.
   static std::optional<StoreCopy> of(const std::string& folder);
 
   /// Leaves out the records that the damage has hit, and no others.
   void repair();
-  /// In place of what lies on the disk: all of it or nothing. Refused when the disk has not let all
-  /// of it be read.
+  /// In place of what lies on the disk: all of it or nothing.
   [[nodiscard]] bool replaceOriginal() const;
 
   static bool hasRecords(leveldb::Env& files, const std::string& folder);
@@ -37,12 +36,12 @@ class StoreCopy {
  private:
   using Lock = std::shared_ptr<leveldb::FileLock>;
   StoreCopy(std::string folder, Lock lock);
+  bool read();
   std::string pathOf(const std::string& name) const { return folder_ + '/' + name; }
 
   std::string folder_;
   Lock lock_;
   std::shared_ptr<leveldb::Env> memory_;
-  bool isComplete_ = true;
 };
 
 }  // namespace platform

@@ -165,6 +165,16 @@ TEST_F(KeyValueStoreTest, CanBeReadWhenItIsOpenedOnAFullDisk) {
   EXPECT_EQ(walked(*KeyValueStore::open(name_)), "before=1 later=3 ");
 }
 
+TEST_F(KeyValueStoreTest, IsNotTakenForEmptyWhenItCannotBeReadJustNow) {
+  KeyValueStore::open(name_)->put("kept", "1");
+  for (rlim_t descriptors = 0; descriptors < 40; ++descriptors) {
+    const base::testing::ResourceLimit few(RLIMIT_NOFILE, descriptors);
+    const auto store = KeyValueStore::open(name_);
+    if (store) EXPECT_EQ(store->get("kept"), "1") << descriptors;
+  }
+  EXPECT_EQ(walked(*KeyValueStore::open(name_)), "kept=1 ");
+}
+
 TEST_F(KeyValueStoreTest, CanBeReadOnAFullDiskHoweverMuchItsJournalHolds) {
   const QByteArray large(5 << 20, 'x');
   KeyValueStore::open(name_)->put("large", large);

@@ -293,26 +293,27 @@ TEST_F(FileInfoPage, RenamesADocumentAndOpensItsFolder) {
 
 TEST_F(FileInfoPage, ShowsThePhotoDetailsThatThereAreAndTheFileWithoutAny) {
   const char* name = "一张名字很长很长很长很长很长很长很长很长很长很长的照片.jpg";
-  addPhoto(name);
-  const auto show = [&] {
-    open(name);
+  const auto show = [&](const char* photo) {
+    addPhoto(photo);
+    open(photo);
     chooseFromMenu("图片信息");
     driver.wait(0.5);
     EXPECT_TRUE(driver.sees("大小"));
   };
-  show();
+  show(name);
   phone.screenshot("info-picture");
   EXPECT_TRUE(driver.sees(ui::containing("2017-05-01")));
   EXPECT_TRUE(driver.sees("96*64"));
   EXPECT_FALSE(driver.sees("ISO"));
-  for (const Fault::Kind kind : {Fault::Kind::empty, Fault::Kind::businessCode}) {
+  for (const auto& [photo, kind] :
+       {std::pair("1.jpg", Fault::Kind::empty), {"2.jpg", Fault::Kind::businessCode}}) {
     world.home.access().faults().add({.kind = kind, .value = 1020, .command = "245810"});
-    show();
+    show(photo);
     EXPECT_FALSE(driver.sees("拍摄时间"));
     EXPECT_FALSE(driver.sees("加载中..."));
   }
   world.refuse("245810", 9'999);
-  show();
+  show("3.jpg");
   EXPECT_TRUE(driver.sees("加载失败")) << "for a code without a text of its own";
 }
 

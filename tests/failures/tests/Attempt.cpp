@@ -112,6 +112,16 @@ void Attempt::expectTruth(const char* when) {
   }
 }
 
+/// Who was told of a failure, and has the button before the eyes, presses it again.
+void Attempt::repeat(const Step& last) {
+  const auto& button = std::get<ui::Target>(last);
+  if (!action_.says.isEmpty() || !driver_.sees(button) || !driver_.isEnabled(button)) return;
+  const Names names = action_.outcome().names(world_);
+  driver_.tap(button);
+  driver_.wait(10);
+  EXPECT_EQ(action_.outcome().names(world_), names) << "it is done twice";
+}
+
 void Attempt::check() {
   goTo(action_.place);
   ASSERT_FALSE(isDone());
@@ -139,6 +149,7 @@ void Attempt::check() {
         << "no reason is given, only " << told_.join(" | ").toStdString();
   }
   endTrouble();
+  if (isDone()) repeat(last);
   expectTruth("after the trouble");
   if (isDone()) return;
   told_.clear();

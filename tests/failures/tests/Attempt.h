@@ -33,6 +33,7 @@ class Attempt {
   QString topPage();
   /// Until nothing asks the person to wait, for as long as the app may.
   void watch();
+  void repeat(const Step& last);
   void expectTruth(const char* when);
   bool isDone();
 

@@ -139,6 +139,9 @@ void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run
     task->setStatus(ZVTaskStatus::waiting);
     retryLater(task, run);
   } else {
+    platform::logError(
+        kModuleDownload,
+        QString("下载失败 fileName:%1, error:%2").arg(task->fileName(), platform::describe(error)));
     task->setErrorCode(error.code);
     task->setStatus(ZVTaskStatus::failed);
   }

@@ -252,6 +252,10 @@ void UploadRun::transmitted(uint64_t sent, uint64_t total, uint64_t speed, uint6
 
 void UploadRun::end(const Error& error) {
   isOver_ = true;
+  if (error && error != interruption()) {
+    platform::logError(kModuleUpload, QString("上传失败 fileName:%1, error:%2")
+                                          .arg(task_->fileName(), platform::describe(error)));
+  }
   owner_.ended(error);
 }
 

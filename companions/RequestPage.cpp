@@ -15,7 +15,7 @@ constexpr double kMargin = 24;
 constexpr double kGap = 12;
 constexpr double kButtonHeight = 44;
 constexpr double kPictureHeight = 160;
-constexpr int kMostLines = 6;
+constexpr int kMostLines = 8;
 constexpr int kLongestPicture = 1024;
 
 double contentWidth() {

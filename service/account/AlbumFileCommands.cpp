@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "base/Clock.h"
 #include "base/RandomSource.h"
 #include "sdk/cloud/protocol/albumfile.pb.h"
 #include "service/account/AlbumChanges.h"
@@ -144,15 +145,22 @@ void moveInAlbum(Account& account, const zelvar::ShareDirDirFileBatchMoveMsgReq&
 template <class MakeFolder, class AddFile>
 void copy(Account& account, std::vector<Entry> entries, const Entry& to,
           const MakeFolder& makeFolder, const AddFile& addFile) {
-  account.tree.copyEach(
-      std::move(entries), to, [&](const Entry& entry, const Entry& parent) -> std::optional<Entry> {
-        const std::string name = account.tree.freeName(parent, entry.name);
-        if (entry.isFolder) return makeFolder(parent, name);
-        checkSpace(account, parent, entry.size);
-        addFile(parent, Entry{.name = name, .size = entry.size, .sha = entry.sha, .md5 = entry.md5},
-                mediaOf(entry));
-        return std::nullopt;
-      });
+  // One time for all: clients list the newest first, which would tear the copies apart.
+  const int64_t now = base::clock().wallMs();
+  account.tree.copyEach(std::move(entries), to,
+                        [&](const Entry& entry, const Entry& parent) -> std::optional<Entry> {
+                          const std::string name = account.tree.freeName(parent, entry.name);
+                          if (entry.isFolder) return makeFolder(parent, name);
+                          checkSpace(account, parent, entry.size);
+                          addFile(parent,
+                                  Entry{.name = name,
+                                        .size = entry.size,
+                                        .sha = entry.sha,
+                                        .md5 = entry.md5,
+                                        .created = now},
+                                  mediaOf(entry));
+                          return std::nullopt;
+                        });
 }
 
 void copyIntoAlbum(Account& account, const zelvar::ShareDirDirFileCopyFromZelvarMsgReq& request,

@@ -175,7 +175,8 @@ class Cloud::Model {
     database_->transaction([&] {
       Account account = accountOf(user);
       work(account);
-      mustLast = account.mustLast;
+      // Only what lasts may leave the journal, which would grow without end.
+      mustLast = account.mustLast || journalPages_ >= kMostJournalPages;
     });
     if (database_->handle().getTotalChanges() == changes && !hasUnsynced_) return;
     if (mustLast && durable_ == base::Durable::machine) {

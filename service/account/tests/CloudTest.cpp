@@ -575,6 +575,17 @@ TEST_F(CloudTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
   });
 }
 
+TEST_F(CloudTest, TheJournalStaysShortAlsoWhenNothingHasToLast) {
+  steps([this] {
+    for (int count = 0; count < 1000; ++count) {
+      const std::string name = std::to_string(count) + ".jpg";
+      ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), name, name));
+    }
+    const std::string journal = Cloud::databasePath(folder.path()).string() + "-wal";
+    EXPECT_LT(std::filesystem::file_size(journal), 8u << 20);
+  });
+}
+
 TEST_F(CloudTest, SavingAShareTakesSpaceButNotTheSendersGroup) {
   steps([this] {
     const auto makeGroup = [](CloudCaller& caller, const char* name) {

@@ -245,6 +245,7 @@ void ZVNoteEditViewController::keepAsNewNote() {
 /// A link has opened the note in another editor, over this one. Text that only this one has stays,
 /// and goes into a note of its own.
 void ZVNoteEditViewController::noteIsSavedElsewhere(const ZelvarNote& record) {
+  if (!parent()) return;  // a link has closed both, and the draft of this one is saved next
   // The other editor may have begun with the draft of this one.
   for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(record))
     unsavedPictures_.removeAll(picture->localPath());

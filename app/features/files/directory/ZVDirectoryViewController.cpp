@@ -88,8 +88,8 @@ void ZVDirectoryViewController::viewWillAppear(bool animated) {
 void ZVDirectoryViewController::followChanges() {
   using platform::Application;
   const bool isLookedAt = Application::shared()->state() != Application::State::background;
-  const bool isLoaded = currentDir_ && sectionsVersion() > 0;
-  if (!isLookedAt || !isLoaded || isEditing()) return;
+  const bool isFolder = currentDir_ && !currentDir_->dirkey().isEmpty();  // no singer's songs
+  if (!isLookedAt || !isFolder || sectionsVersion() == 0 || isEditing()) return;
   const auto changed = platform::onMain(weakly([this] { refreshWhenShown(); }));
   platform::Queue::global().async([key = currentDir_->dirkey(), shown = itemArray(),
                                    hasFailed = hasLoadFailed(), changed] {

@@ -263,6 +263,10 @@ void StoreCopy::repair() {
   options.paranoid_checks = true;  // else a block of nonsense counts as readable
   const leveldb::Status status = leveldb::RepairDB(folder_, options);
   if (!status.ok()) base::logError("StoreCopy", status.ToString());
+  // It has forgotten which table is the newest, where get() looks first.
+  leveldb::DB* database = nullptr;
+  if (leveldb::DB::Open(options, folder_, &database).ok()) database->CompactRange(nullptr, nullptr);
+  delete database;
   leveldb::WriteStringToFile(memory_.get(), "", pathOf(kRepaired));
 }
 

@@ -65,6 +65,16 @@ TEST_F(KeyValueStoreTest, RepairsADamagedStore) {
   EXPECT_EQ(store->get("kept"), "value");
 }
 
+TEST_F(KeyValueStoreTest, ARepairKeepsTheNewestValueOfAKey) {
+  for (const char* value : {"old", "new"}) KeyValueStore::open(name_)->put("key", value);
+  KeyValueStore::open(name_);  // by now, each value has a table
+  const QString folder = libraryFolder() + '/' + name_ + '/';
+  // As when the database has merged old tables after it had written the new one.
+  ASSERT_TRUE(files::move(folder + "000005.ldb", folder + "000099.ldb"));
+  ASSERT_TRUE(files::replace(folder + "CURRENT", "nonsense"));
+  EXPECT_EQ(KeyValueStore::open(name_)->get("key"), "new");
+}
+
 TEST_F(KeyValueStoreTest, ADamagedBlockCostsOnlyWhatItHasHit) {
   constexpr qsizetype kBlock = 4096;
   constexpr int kCount = 120;

@@ -3,7 +3,8 @@
 #include <QString>
 
 /// The names under which the app's parts tell each other what happened, and the keys of what they
-/// send along. The texts are data: some are stored, so none may change.
+/// send along. All are posted on the main thread, so screens observe them directly. The texts are
+/// data: some are stored, so none may change.
 
 /// User info of the task notifications: the task record.
 inline const QString kTask = QStringLiteral("kTask");

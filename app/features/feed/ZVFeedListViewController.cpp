@@ -15,7 +15,6 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/model/ZelvarDir.h"
@@ -162,7 +161,7 @@ ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
 
 void ZVFeedListViewController::observeChanges() {
   const auto observe = [this](const QString& name, auto handler) {
-    observer_.observe(name, platform::onMain(weakly([handler](const auto&) { handler(); })));
+    observer_.observe(name, [handler](const auto&) { handler(); });
   };
   observe(kZVOverlayWindowWillHidden, [this] {
     if (isVisible() && !loader_->didReceviedNetworkRespondse() && !hasData()) loadingTip_.show();

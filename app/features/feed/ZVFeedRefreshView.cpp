@@ -29,8 +29,7 @@ ZVFeedRefreshView::ZVFeedRefreshView()
   setCornerRadius(kSize.height() / 2);
   setClips(true);
   setBorder(1, kBlue);
-  observer_.observe(kCloudNetworkStatusChange,
-                    platform::onMain(weakly([this](const auto&) { networkStatusDidChanged(); })));
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) { networkStatusDidChanged(); });
   networkStatusDidChanged();
 }
 

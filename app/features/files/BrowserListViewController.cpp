@@ -6,7 +6,6 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "base/Process.h"
-#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -38,9 +37,8 @@ void BrowserListViewController::viewDidLoad() {
   });
   observer_.observe(kCloudNewsNotification, [this](const auto&) { refreshWhenShown(); });
   // A backup runs for hours, so it never reloads a list under the user's eyes.
-  observer_.observe(
-      ZVAlbumBackupDidFinishedNotification,
-      platform::onMain(weakly([this](const auto&) { shouldRefreshAfterViewAppear = true; })));
+  observer_.observe(ZVAlbumBackupDidFinishedNotification,
+                    [this](const auto&) { shouldRefreshAfterViewAppear = true; });
 }
 
 /// One reload serves all uploads that finish within a moment.

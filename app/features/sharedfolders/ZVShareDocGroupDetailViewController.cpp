@@ -91,9 +91,9 @@ void GroupPage::viewDidLoad() {
     if (task && task->uploadChannel() == ZVUploadChannel::shareAlbum) delayBeginLoadData();
   });
   observer_.observe(kZVShareDocGroupsRefreshNotification,
-                    platform::onMain(weakly([this](const platform::Notification& note) {
+                    [this](const platform::Notification& note) {
                       if (const auto news = note.object.as<ZelvarDirList>()) showNewsOf(*news);
-                    })));
+                    });
   if (!toShare_.isEmpty()) shareWithFiles(std::exchange(toShare_, {}), {}, {});
 }
 

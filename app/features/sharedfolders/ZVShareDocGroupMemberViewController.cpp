@@ -70,9 +70,9 @@ void MemberPage::viewDidLoad() {
   showMembers();
   loadMembers();
   observer_.observe(kZVShareDocGroupsRefreshNotification,
-                    platform::onMain(weakly([this](const platform::Notification& note) {
+                    [this](const platform::Notification& note) {
                       if (note.object.as<ZelvarDirList>()) loadMembers();
-                    })));
+                    });
   observer_.observe(kFileRemovedNotification, [this](const auto&) { tableView->reload(); });
 }
 

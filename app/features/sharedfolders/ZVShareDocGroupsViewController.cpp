@@ -134,11 +134,11 @@ GroupsPage::ZVShareDocGroupsViewController(OwnItems toShare)
 void GroupsPage::viewDidLoad() {
   SharedListViewController::viewDidLoad();
   observer_.observe(kZVShareDocGroupsRefreshNotification,
-                    platform::onMain(weakly([this](const platform::Notification& note) {
+                    [this](const platform::Notification& note) {
                       if (const auto fresh = note.object.as<ZelvarDirList>())
                         replaceFolders(*fresh);
                       reloadThumbData();
-                    })));
+                    });
 }
 
 void GroupsPage::viewWillDisappear(bool animated) {

@@ -81,8 +81,7 @@ class CloudSettingManager final : public ZVServiceProtocol,
   uint64_t userAllowedUploadNetwork();
   void setReloadAllowNetworkType(bool reload) { reloadAllowNetworkType_ = reload; }
 
-  // ---- The file cache. Each new size is announced by kCloudSettingOfflineFileSizeChanged, on the
-  // thread that found it.
+  // ---- The file cache. Each new size is announced by kCloudSettingOfflineFileSizeChanged.
 
   bool fileCacheSizeReady() const { return offlineFileSize_ != -1; }
   /// The size as known, for display; starts a new count when the last is ten seconds old.

@@ -93,7 +93,7 @@ QString CloudSettingManager::fileCacheSize() {
 void CloudSettingManager::calculateFileCacheSize() {
   offlineFileSize_ = ZVFileUtils::folderSizeAtPath(platform::temporaryFolder()) +
                      static_cast<int64_t>(ZVLocalFileManager::sizeOfCache());
-  NotificationCenter::shared()->post(kCloudSettingOfflineFileSizeChanged);
+  NotificationCenter::shared()->postOnMain(kCloudSettingOfflineFileSizeChanged);
 }
 
 void CloudSettingManager::clearFileCache() {
@@ -103,7 +103,7 @@ void CloudSettingManager::clearFileCache() {
   ZVLocalFileManager::clearCache();
   NotificationCenter::shared()->postOnMain(kFileCacheClearedNotification);
   ZVFileUtils::deleteFileRecursive(platform::temporaryFolder());
-  NotificationCenter::shared()->post(kCloudSettingOfflineFileSizeChanged);
+  NotificationCenter::shared()->postOnMain(kCloudSettingOfflineFileSizeChanged);
 }
 
 void CloudSettingManager::clearV1XCache() {

@@ -82,18 +82,17 @@ void ZVBaseTypeViewController::viewDidLoad() {
 }
 
 void ZVBaseTypeViewController::registerNotification() {
-  observer_.observe(kFileCacheClearedNotification,
-                    platform::onMain(weakly([this](const auto&) { startLoad(true); })));
-  observer_.observe(kCloudNetworkStatusChange, platform::onMain(weakly([this](const auto&) {
-                      if (CloudNetworkUtils::isNetworkEnable()) {
-                        if (hasLoadFailed()) loadAgain();
-                        return ZVMessageTip::hide(true);
-                      }
-                      const auto header = refreshView(*collectionView());
-                      if ((header && header->isRefreshing()) || isBottomRefreshing()) {
-                        ZVMessageTip::tip("网络未连接，请检查网络后再试");
-                      }
-                    })));
+  observer_.observe(kFileCacheClearedNotification, [this](const auto&) { startLoad(true); });
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    if (CloudNetworkUtils::isNetworkEnable()) {
+      if (hasLoadFailed()) loadAgain();
+      return ZVMessageTip::hide(true);
+    }
+    const auto header = refreshView(*collectionView());
+    if ((header && header->isRefreshing()) || isBottomRefreshing()) {
+      ZVMessageTip::tip("网络未连接，请检查网络后再试");
+    }
+  });
 }
 
 /// One that can't be loaded waits: its own failure may be what is posted.

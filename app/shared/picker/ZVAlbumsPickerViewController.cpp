@@ -65,8 +65,7 @@ void ZVAlbumsPickerViewController::viewDidLoad() {
   tableView_->registerCell(kAlbumCell, [] { return std::make_shared<ZVAlbumsPickerViewCell>(); });
   tableView_->setDataSource(this);
   tableView_->setDelegate(this);
-  observer_.observe(kZVLoadPhotoAssetsFinishNotification,
-                    platform::onMain(weakly([this](const auto&) { loadData(); })));
+  observer_.observe(kZVLoadPhotoAssetsFinishNotification, [this](const auto&) { loadData(); });
   loadData();
 }
 

@@ -84,7 +84,7 @@ void Picker::viewDidLoad() {
   ZVCollectionViewController::viewDidLoad();
   for (const QString& name :
        {kZVLoadPhotoAssetsFinishNotification, kZVPhotoFilterCloudFinishNotification}) {
-    observer_.observe(name, platform::onMain(weakly([this](const auto&) { loadData(); })));
+    observer_.observe(name, [this](const auto&) { loadData(); });
   }
   navigationItem()->setBackTitle("");
   navigationItem()->setRightItem(

@@ -12,7 +12,6 @@
 #include "app/shell/links/Pages.h"
 #include "app/shell/tabs/BackupGuideView.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Url.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TopPage.h"
@@ -75,11 +74,9 @@ void MainFrameViewController::observeRedDots() {
   bool isOn = false;
   for (const shell::RedDot& dot : shell::features().redDots) {
     isOn = isOn || dot.isOn();
-    const auto check = weakly([this, dot] {
+    observer_.observe(dot.notification, [this, dot](const auto&) {
       if (indexOf(Tab::me) >= 0) setDot(indexOf(Tab::me), dot.isOn());
     });
-    observer_.observe(dot.notification,
-                      [check](const auto&) { platform::Queue::main().async(check); });
   }
   if (indexOf(Tab::me) >= 0) setDot(indexOf(Tab::me), isOn);
 }

@@ -12,7 +12,6 @@
 #include "app/shared/share/ZVDropDownAction.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
-#include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Dates.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
@@ -47,12 +46,12 @@ ZVTypeNoteViewController::ZVTypeNoteViewController()
 void ZVTypeNoteViewController::viewDidLoad() {
   BrowserListViewController::viewDidLoad();
   for (const QString& name : {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification}) {
-    observer_.observe(name, platform::onMain(weakly([this](const auto&) { startLoad(true); })));
+    observer_.observe(name, [this](const auto&) { startLoad(true); });
   }
-  observer_.observe(kNoteWaitsNotification, platform::onMain(weakly([this](const auto&) {
-                      startLoad(true);
-                      hidesError_ = true;
-                    })));
+  observer_.observe(kNoteWaitsNotification, [this](const auto&) {
+    startLoad(true);
+    hidesError_ = true;
+  });
 }
 
 // --- Loading ---

@@ -108,9 +108,7 @@ void Timeline::beginLoadData(bool refresh) {
 
 void Timeline::observeChanges() {
   const auto observe = [this](const QString& name, std::function<void()> handler) {
-    observer_.observe(name, [call = weakly(std::move(handler))](const platform::Notification&) {
-      base::postToMain(call);
-    });
+    observer_.observe(name, [handler](const auto&) { handler(); });
   };
   observe(kCloudTaskFinishedNotification, [this] { uploadFinished(); });
   observe(ZVAlbumBackupDidFinishedNotification, [this] { uploadFinished(); });

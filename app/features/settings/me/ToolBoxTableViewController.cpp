@@ -29,7 +29,6 @@
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -84,7 +83,7 @@ void ToolBoxTableViewController::viewWillDisappear(bool) {
 
 void ToolBoxTableViewController::observeNotification() {
   const auto observe = [this](const QString& name, auto handler) {
-    observer_.observe(name, platform::onMain(weakly(handler)));
+    observer_.observe(name, handler);
   };
   observer_.removeAll();
   observe(kZVUserInfoRefreshNotification,

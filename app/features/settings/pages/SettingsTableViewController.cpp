@@ -88,7 +88,7 @@ void SettingsTableViewController::viewDidLoad() {
   TablePage::viewDidLoad();
   tableView().setRowHeight(kSettingRowHeight);
   observer_.observe(kCloudSettingOfflineFileSizeChanged,
-                    platform::onMain(weakly([this](const auto&) { tableView().reload(); })));
+                    [this](const auto&) { tableView().reload(); });
 }
 
 const ZVSettingItem& SettingsTableViewController::itemAt(ui::IndexPath path) const {

@@ -22,5 +22,5 @@ class SettingsTableViewController final : public settings::TablePage {
   void confirm(const QString& title, const QString& message, bool asSheet, void (*action)());
 
   const std::vector<ZVSettingSectionItem> sectionItems_;
-  platform::Observer observer_;
+  platform::Observer observer_{this};
 };

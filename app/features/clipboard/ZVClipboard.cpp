@@ -75,11 +75,8 @@ bool ZVClipboard::InFlight::tryBegin() {
 
 template <class Step>
 auto ZVClipboard::forThisUser(Step step) {
-  return [weak = weak_from_this(), uin = uin_, step](auto... results) {
-    platform::Queue::main().async([weak, uin, step, results...] {
-      if (const auto self = weak.lock(); self && self->uin_ == uin) step(results...);
-    });
-  };
+  return platform::answerOn(
+      platform::Queue::main(), weak_from_this(), [this, uin = uin_] { return uin == uin_; }, step);
 }
 
 template <class Work, class Done>

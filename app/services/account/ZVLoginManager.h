@@ -218,13 +218,8 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
 
 template <class Step>
 auto ZVLoginManager::ofThisAttempt(Step step) {
-  return [weak = weak_from_this(), number = attempt_, step](const auto&... arguments) {
-    const auto self = weak.lock();
-    if (!self) return;
-    self->queued([manager = self.get(), number, step, arguments...] {
-      if (manager->attempt_ == number) step(arguments...);
-    });
-  };
+  return platform::answerOn(
+      queue_, weak_from_this(), [this, number = attempt_] { return attempt_ == number; }, step);
 }
 
 template <class Read>

@@ -58,12 +58,9 @@ ZVActivityManager::ZVActivityManager() {
 
 template <class Step>
 auto ZVActivityManager::ofThisSession(Step step) {
-  return [weak = weak_from_this(), session = session_, step](const auto&... results) {
-    platform::Queue::main().async([weak, session, step, results...] {
-      const auto self = weak.lock();
-      if (self && self->session_ == session) step(results...);
-    });
-  };
+  return platform::answerOn(
+      platform::Queue::main(), weak_from_this(),
+      [this, session = session_] { return session == session_; }, step);
 }
 
 void ZVActivityManager::willLogin() {

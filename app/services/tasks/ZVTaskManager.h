@@ -166,13 +166,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
 
 template <class Stands, class Step>
 auto ZVTaskManager::guarded(Stands stands, Step step) {
-  return [weak = weak_from_this(), stands, step](const auto&... arguments) {
-    const auto self = weak.lock();
-    if (!self) return;
-    self->queue_.async([self, stands, step, arguments...] {
-      if (stands()) step(arguments...);
-    });
-  };
+  return platform::answerOn(queue_, weak_from_this(), stands, step);
 }
 
 template <class Step>

@@ -9,6 +9,7 @@
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 
@@ -51,10 +52,9 @@ void ZVShareDocGroupsManager::willLogout() {
 
 template <class Call>
 auto ZVShareDocGroupsManager::inThisSession(Call call) {
-  const auto checked = weakly([this, call, session = session_](const auto&... results) {
-    if (session == session_) call(results...);
-  });
-  return [checked](auto... results) { base::postToMain([=] { checked(results...); }); };
+  return platform::answerOn(
+      platform::Queue::main(), weak_from_this(),
+      [this, session = session_] { return session == session_; }, call);
 }
 
 void ZVShareDocGroupsManager::fetchShareAlbumList(ListCompletion completion) {

@@ -34,12 +34,9 @@ const std::shared_ptr<ZVPreloadManager>& ZVPreloadManager::sharedInstance() {
 
 template <class Handler>
 auto ZVPreloadManager::ofThisLogin(Handler handler) {
-  return [weak = weak_from_this(), login = login_, handler](auto... results) {
-    platform::Queue::main().async([weak, login, handler, results...] {
-      const auto self = weak.lock();
-      if (self && self->login_ == login) handler(results...);
-    });
-  };
+  return platform::answerOn(
+      platform::Queue::main(), weak_from_this(), [this, login = login_] { return login == login_; },
+      handler);
 }
 
 void ZVPreloadManager::willLogin() {

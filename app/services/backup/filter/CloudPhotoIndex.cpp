@@ -48,11 +48,8 @@ QString contentKey(const ZVAssetInfo& asset, const QByteArray& sha) {
 
 template <class... Arguments>
 auto CloudPhotoIndex::onQueue(void (CloudPhotoIndex::*step)(Arguments...)) {
-  return [weak = weak_from_this(), queue = queue_, step](Arguments... arguments) {
-    queue.async([weak, step, arguments...] {
-      if (const auto self = weak.lock()) (*self.*step)(arguments...);
-    });
-  };
+  return platform::answerOn(
+      queue_, weak_from_this(), [] { return true; }, std::bind_front(step, this));
 }
 
 CloudPhotoIndex::CloudPhotoIndex(platform::Queue queue, int64_t uin, platform::Block changed)

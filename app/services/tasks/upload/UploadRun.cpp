@@ -59,6 +59,8 @@ void logStart(const ZVUploadTaskInfo& task, const ZelvarFile& file) {
 
 }  // namespace
 
+/// At once when already on the queue: a compressed file whose answer waits for its turn would stay
+/// behind when the run is stopped meanwhile.
 template <class... Arguments>
 auto UploadRun::next(void (UploadRun::*step)(Arguments...)) {
   return [weak = weak_from_this(), queue = owner_.queue, step](Arguments... arguments) {

@@ -31,12 +31,11 @@ class PictureCell final : public ui::CollectionCell {
     request_.cancel();
     asset_ = asset;
     picture_->setImage({});
-    const auto show = weakly([this, asset](const QImage& image) {
+    const auto show = onMain(weakly([this, asset](const QImage& image) {
       if (asset == asset_) picture_->setImage(ui::Image(image));
-    });
+    }));
     request_ = PhotoLibrary::shared()->requestImage(
-        asset->localIdentifier, {(size * ui::Screen::main().scale()).toSize(), true},
-        [show](const QImage& image) { Queue::main().async([=] { show(image); }); });
+        asset->localIdentifier, {(size * ui::Screen::main().scale()).toSize(), true}, show);
   }
 
   void layout() override {
@@ -82,9 +81,10 @@ class PictureGrid final : public ui::ViewController,
     grid_->registerCell(kCell, [] { return std::make_shared<PictureCell>(); });
     grid_->setDataSource(this);
     grid_->setDelegate(this);
-    Queue::global().async([show = weakly([this](const Assets& all) { showPictures(all); })] {
+    const auto show = onMain(weakly([this](const Assets& all) { showPictures(all); }));
+    Queue::global().async([show] {
       const SnapshotPtr library = PhotoLibrary::shared()->snapshot();  // may wait for a scan
-      Queue::main().async([=] { show(library->cameraRoll()->assets); });
+      show(library->cameraRoll()->assets);
     });
   }
 
@@ -154,9 +154,7 @@ void Camera::takePicture(ui::ViewController& over, std::function<void(const QIma
   if (authorization() != Authorization::authorized) return done({});
   presentGrid(over, "相机", "使用照片", [done](const AssetPtr& shot) {
     if (!shot) return done({});
-    PhotoLibrary::shared()->requestImage(shot->localIdentifier, {}, [done](const QImage& image) {
-      Queue::main().async([=] { done(image); });
-    });
+    PhotoLibrary::shared()->requestImage(shot->localIdentifier, {}, onMain(done));
   });
 }
 

@@ -17,11 +17,11 @@ void GifPlayer::decodeNext() {
     reader_ = std::make_shared<QImageReader>(path_, "gif");
     reader_->setAutoDetectImageFormat(false);
   }
-  Queue::global().async(
-      [reader = reader_, arrived = weakly(std::bind_front(&GifPlayer::arrived, this))] {
-        const QImage frame = reader->read();
-        Queue::main().async([=, delay = reader->nextImageDelay()] { arrived(frame, delay); });
-      });
+  const auto arrived = platform::onMain(weakly(std::bind_front(&GifPlayer::arrived, this)));
+  Queue::global().async([reader = reader_, arrived] {
+    const QImage frame = reader->read();
+    arrived(frame, reader->nextImageDelay());
+  });
 }
 
 void GifPlayer::arrived(const QImage& frame, int milliseconds) {

@@ -2,6 +2,7 @@
 
 #include "app/common/items/CloudItems.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarItem.h"
 
@@ -16,11 +17,11 @@ constexpr double kRestSeconds = 0.6;
 void LocalSearch::refresh() {
   const ZelvarDirPtr root = rootZelvarDir();
   if (!root) return;
-  const auto searchAgain = weakly([this] { search(text_); });
+  const auto searchAgain = platform::onMain(weakly([this] { search(text_); }));
   base::shared<ZelvarSDK>()->fetchDirFileListRecursively(
       root->dirkey(), [searchAgain](const QByteArray&, const ZelvarDirList&, const ZelvarFileList&,
                                     bool finished, ZelvarDataFrom, const platform::Error&) {
-        if (finished) base::postToMain(searchAgain);
+        if (finished) searchAgain();
       });
 }
 

@@ -24,14 +24,12 @@ void pushWebPage(ui::ViewController& from, const QString& url) {
 }
 
 void shareLog(ui::ViewController& over) {
-  const auto offer = over.weakly([&over](const QString& path) {
+  const auto offer = platform::onMain(over.weakly([&over](const QString& path) {
     if (path.isEmpty()) return ZVMessageTip::tip("今天还没有日志");
     const desk::OpenWithMenu menu{.path = path, .willSend = {}, .ended = {}};
     if (!menu.present(over)) ZVMessageTip::tip("没有可以打开日志的应用");
-  });
-  platform::Queue::global().async([offer] {
-    platform::Queue::main().async([offer, path = account::shareableLogFile()] { offer(path); });
-  });
+  }));
+  platform::Queue::global().async([offer] { offer(account::shareableLogFile()); });
 }
 
 }  // namespace settings

@@ -98,8 +98,8 @@ QString ZVUserManager::userLoginTypeLogo() const {
 
 void ZVUserManager::refreshUserInfoWithCompletion(std::function<void(const Error&)> completion) {
   logInfo(kModuleAccount, "refreshUserInfoWithCompletion");
-  const auto apply = [self = shared_from_this(), asked = session(), completion](
-                         const ZelvarUserPtr& fresh, Error error) {
+  const auto apply = platform::onMain([self = shared_from_this(), asked = session(), completion](
+                                          const ZelvarUserPtr& fresh, Error error) {
     const int64_t before = self->uin();
     if (!error && !fresh) error = cloudErrorWithCodeDesc(-1);
     if (error) {
@@ -111,14 +111,14 @@ void ZVUserManager::refreshUserInfoWithCompletion(std::function<void(const Error
       error = cloudErrorWithCodeDesc(ZelvarContext::kCancelled);
     }
     if (completion) completion(error);
-  };
+  });
   base::shared<ZelvarSDK>()->fetchUserInfo(
       [apply](const ZelvarUserPtr& fresh, ZelvarDataFrom source, const Error& error) {
         if (source != ZelvarDataFrom::network && !error) return;
         logInfo(kModuleAccount, QStringLiteral("fetchUserInfo :%1, error :%2")
                                     .arg(fresh ? fresh->uin() : 0)
                                     .arg(describe(error)));
-        Queue::main().async([=] { apply(fresh, error); });
+        apply(fresh, error);
       });
 }
 
@@ -164,8 +164,7 @@ void ZVUserManager::refreshUserConfigFrom(
     }
     if (completion) completion(success ? config : nullptr, success);
   };
-  base::shared<ZelvarSDK>()->fetchUserConfig(
-      parts, [apply](auto... answer) { Queue::main().async([=] { apply(answer...); }); });
+  base::shared<ZelvarSDK>()->fetchUserConfig(parts, platform::onMain(apply));
 }
 
 platform::Url ZVUserManager::webURLByAppendingUserState(const QString& url) {

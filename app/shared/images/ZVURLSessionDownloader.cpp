@@ -121,8 +121,8 @@ void ZVURLSessionDownloader::ended(const DownloadPtr& download, const platform::
 
   const std::lock_guard lock(mutex_);
   if (!std::erase_if(downloads_, [&](const auto& each) { return each.second == download; })) return;
-  if (const auto completion = download->callbacks.completion) {
-    Queue::main().async([completion, success] { completion(success); });
+  if (const auto& completion = download->callbacks.completion) {
+    platform::onMain(completion)(success);
   }
 }
 

@@ -47,14 +47,12 @@ class LargePictureView final : public ui::ImageView {
  private:
   void makeCopies(const QImage& full, double width) {
     copies_.clear();
-    const auto arrived = weakly([this, key = copiedKey_](const Copies& copies) {
+    const auto arrived = platform::onMain(weakly([this, key = copiedKey_](const Copies& copies) {
       if (key != copiedKey_) return;
       copies_ = copies;
       setNeedsDisplay();
-    });
-    const auto work = [=] {
-      Queue::main().async([arrived, copies = smallerCopies(full, width)] { arrived(copies); });
-    };
+    }));
+    const auto work = [=] { arrived(smallerCopies(full, width)); };
     Queue::main().async([work] { Queue::global().async(work); });  // not before this frame is done
   }
 

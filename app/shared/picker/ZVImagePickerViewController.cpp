@@ -250,12 +250,13 @@ void Picker::didSelectedWithSectionIndex(ZVCollectionResuableHeaderView& header,
   ZVCollectionViewController::didSelectedWithSectionIndex(header, section, isSelected);
   if (!isSelected || !itemAt({section, 0})) return;
   ZVMessageTip::loading("加载图片数据中");
-  const auto checked = weakly([this](const UnusableAssets& unusable) { deselect(unusable); });
+  const auto checked =
+      platform::onMain(weakly([this](const UnusableAssets& unusable) { deselect(unusable); }));
   platform::Queue::global().async([day = sectionArray()[section], checked] {
     for (const ListItem& item : day) item.as<ZVAssetInfo>()->refreshAssetInfo();
     const auto unusable = UnusableAssets::among(day);
     ZVMessageTip::hide(true);
-    base::postToMain([=] { checked(unusable); });
+    checked(unusable);
   });
 }
 

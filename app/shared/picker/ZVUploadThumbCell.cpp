@@ -38,13 +38,11 @@ void ZVUploadThumbCell::showSigns() {
 void ZVUploadThumbCell::reloadThumbImageView() {
   didEndDisplay();
   if (!assetInfo_) return;
-  const auto show = weakly([this, asset = assetInfo_](const ui::Image& image) {
+  const auto show = platform::onMain(weakly([this, asset = assetInfo_](const ui::Image& image) {
     if (asset == assetInfo_) imageView()->setImage(image ? image : defaultImage(kThumbnailSize));
-  });
+  }));
   const QSize pixels = (size() / ui::Screen::main().pixel()).toSize();
-  request_ = assetInfo_->requestImageForSize(pixels, [show](const ui::Image& image) {
-    platform::Queue::main().async([show, image] { show(image); });
-  });
+  request_ = assetInfo_->requestImageForSize(pixels, show);
 }
 
 /// A fast scroll would leave the decoders with thousands of pictures that nobody sees.

@@ -11,6 +11,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/TopPage.h"
 #include "platform/ui/view/Drawing.h"
@@ -125,8 +126,5 @@ void ZVShareManager::inviteShareDir(const ZelvarDirPtr& dir, uint64_t ownerUin,
     if (sendInvitation(*dir, link, target) || !shown->isVisible()) return;
     if (!ui::presentedOver(*shown)) offerOtherEntrances(*shown, *dir, link, target);
   };
-  base::shared<ZelvarSDK>()->inviteShareAlbum(dir, ownerUin,
-                                              [answered](QString link, platform::Error error) {
-                                                base::postToMain([=] { answered(link, error); });
-                                              });
+  base::shared<ZelvarSDK>()->inviteShareAlbum(dir, ownerUin, platform::onMain(answered));
 }

@@ -80,9 +80,7 @@ void fetchImage(const ZelvarFile& file, double seconds, int size,
   const auto finish = [waiting](const ui::Image& image) {
     if (const auto call = std::exchange(*waiting, nullptr)) call(image);
   };
-  thumbWithSize(file, size, [finish](const ui::Image& image) {
-    Queue::main().async([finish, image] { finish(image); });
-  });
+  thumbWithSize(file, size, platform::onMain(finish));
   Queue::main().after(seconds, [finish] { finish({}); });
 }
 
@@ -141,7 +139,7 @@ class Fetch : public std::enable_shared_from_this<Fetch> {
   void stepEnded(const Error& error) {
     if (--runningSteps_ > 0 && !error) return;
     if (auto completion = std::exchange(completion_, nullptr)) {
-      Queue::main().async([completion, object = object_, error] { completion(object, error); });
+      platform::onMain(std::move(completion))(object_, error);
     }
   }
 
@@ -161,12 +159,13 @@ void ZVShareObject::fetchShareObject(const ZelvarItemList& items, int parts,
 
 void ZVShareObject::fetchShareLink(const ZelvarItemList& items, LinkCompletion completion) {
   PATCHABLE_STATIC(ZVShareObject, fetchShareLink, items, completion);
-  const auto answer = [completion = std::move(completion)](const QString& link, const Error& e) {
-    if (completion) Queue::main().async([=] { completion(link, e); });
-  };
+  const auto answer =
+      platform::onMain([completion = std::move(completion)](const QString& link, const Error& e) {
+        if (completion) completion(link, e);
+      });
   if (items.size() > kMaxLinkItems) {
     const QString text = "一次最多只支持分享100个文件(夹)";
-    return answer({}, {text, -1, text});
+    return answer(QString(), Error{text, -1, text});
   }
   ZelvarDirList dirs;
   ZelvarFileList files;

@@ -124,10 +124,9 @@ void ZVTaskTableViewController::viewDidLoad() {
   emptyView_->setHidden(true);
   makeHeaders();
 
-  const auto install = weakly([this](const Lists& lists) { show(lists); });
-  reload_.emplace(platform::Queue("TaskReloadDataQueue"), Merge::bitOr, [install](uint64_t) {
-    platform::Queue::main().async([install, lists = fetchLists()] { install(lists); });
-  });
+  const auto install = platform::onMain(weakly([this](const Lists& lists) { show(lists); }));
+  reload_.emplace(platform::Queue("TaskReloadDataQueue"), Merge::bitOr,
+                  [install](uint64_t) { install(fetchLists()); });
   summaryRefresh_.emplace(platform::Queue::main(), Merge::add,
                           weakly([this](uint64_t) { refreshSummaryRow(); }));
   registerNotification();

@@ -71,11 +71,10 @@ void ZVUpgradeManager::updateApplication() {
 
 void ZVUpgradeManager::checkUpdate() {
   const auto answered = [this](const ZelvarUpdateInfoPtr& info, const platform::Error& error) {
-    platform::Queue::main().async([this, info = error ? nullptr : info] {
-      info ? processUpdateInfo(*info) : retry_.later([this] { checkUpdate(); });
-    });
+    info && !error ? processUpdateInfo(*info) : retry_.later([this] { checkUpdate(); });
   };
-  base::shared<ZelvarSDK>()->checkUpdate(false, false, ZVUtil::getOSVersion(), answered);
+  base::shared<ZelvarSDK>()->checkUpdate(false, false, ZVUtil::getOSVersion(),
+                                         platform::onMain(answered));
 }
 
 void ZVUpgradeManager::processUpdateInfo(const ZelvarUpdateInfo& info) {

@@ -136,7 +136,7 @@ void Page::addFileInformation() {
   icon_->loadingImage = icon_->failureImage = kind;
   if (!savedFile_.thumbUrl.isEmpty()) return icon_->setUrl(savedFile_.thumbUrl);
   icon_->setImage(kind);
-  const auto show = actions::onMain(weakly([this](const ui::Image& picture) {
+  const auto show = platform::onMain(weakly([this](const ui::Image& picture) {
     if (picture) icon_->setImage(picture);
   }));
   platform::Queue::global().async(

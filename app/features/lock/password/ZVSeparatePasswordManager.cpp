@@ -87,11 +87,9 @@ void ZVSeparatePasswordManager::resetSetting() {
 
 template <class Handler>
 auto ZVSeparatePasswordManager::answer(Handler handler) {
-  return [self = shared_from_this(), asker = currentUser(), handler](auto... results) {
-    platform::Queue::main().async([self, asker, handler, results...] {
-      if (asker == currentUser()) handler(results...);
-    });
-  };
+  return platform::answerOn(
+      platform::Queue::main(), weak_from_this(),
+      [asker = currentUser()] { return asker == currentUser(); }, handler);
 }
 
 void ZVSeparatePasswordManager::pwdQuery(std::function<void(bool, const Error&)> done) {

@@ -91,11 +91,11 @@ void RegisterSuccessViewController::saveScreenshot() {
     return platform::logInfo(
         kModuleAccount, QStringLiteral("用户禁止访问相册，账号截图无法保存（%1）").arg(account_));
   }
-  const auto forget = weakly([this] { screenshot_ = {}; });
+  const auto forget = platform::onMain(weakly([this] { screenshot_ = {}; }));
   ZVAlbumsManager::saveImageToPhotoAlbum(screenshot_,
                                          [forget](bool success, const platform::Error&) {
                                            if (!success) return;
-                                           platform::Queue::main().async(forget);
+                                           forget();
                                            ZVMessageTip::success("账号截图已保存到相册");
                                          });
 }
@@ -109,15 +109,13 @@ void RegisterSuccessViewController::startAction() {
 }
 
 void RegisterSuccessViewController::askToSaveScreenshot() {
-  const auto proceed = weakly([this] {
+  const auto proceed = platform::onMain(weakly([this](Authorization) {
     saveScreenshot();
     signIn();
-  });
+  }));
   const auto alert = ui::Alert::make("保存账号截图到相册,以防遗忘");
-  alert->addButton("好啊", ui::AlertButton::normal, [proceed] {
-    PhotoLibrary::shared()->requestAuthorization(
-        [proceed](Authorization) { platform::Queue::main().async(proceed); });
-  });
+  alert->addButton("好啊", ui::AlertButton::normal,
+                   [proceed] { PhotoLibrary::shared()->requestAuthorization(proceed); });
   alert->show(this);
 }
 

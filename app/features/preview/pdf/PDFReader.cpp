@@ -9,19 +9,17 @@ PDFReader::~PDFReader() {
 }
 
 void PDFReader::parsePDFFile(const QString& password, Parsed parsed) {
-  queue_.async([self = shared_from_this(), password, parsed = std::move(parsed)] {
+  queue_.async([self = shared_from_this(), password, parsed = platform::onMain(std::move(parsed))] {
     auto& document = self->document_;
     if (!document) document = std::make_unique<platform::PdfDocument>(self->filePath_);
     if (!password.isEmpty()) document->unlock(password);
-    Queue::main().async([parsed, state = document->state(), count = document->pageCount()] {
-      parsed(state, count);
-    });
+    parsed(document->state(), document->pageCount());
   });
 }
 
 void PDFReader::pageThumbAtIndex(int index, QSizeF pixels, std::weak_ptr<void> wanted,
                                  Thumb arrived) {
-  queue_.async([=, self = shared_from_this()] {
+  queue_.async([=, self = shared_from_this(), arrived = platform::onMain(std::move(arrived))] {
     if (wanted.expired()) return;
     const QSizeF size = self->document_->pageSize(index);
     ui::Image image;
@@ -29,6 +27,6 @@ void PDFReader::pageThumbAtIndex(int index, QSizeF pixels, std::weak_ptr<void> w
       const double scale = size.scaled(pixels, Qt::KeepAspectRatio).width() / size.width();
       image = ui::Image(self->document_->picture(index, scale), scale);
     }
-    Queue::main().async([=] { arrived(size, image); });
+    arrived(size, image);
   });
 }

@@ -61,21 +61,21 @@ ZVTextObj::ZVTextObj(const QString& path, const ZVTextViewerConfig& config)
 // --- Loading ---
 
 void ZVTextObj::load(std::function<void()> grown) {
-  const auto found = weakly([this, grown](const PaginatedChapter& chapter) {
+  const auto found = platform::onMain(weakly([this, grown](const PaginatedChapter& chapter) {
     add(chapter);
     grown();
-  });
-  const auto ended = weakly([this, grown] {
+  }));
+  const auto ended = platform::onMain(weakly([this, grown] {
     finishLoading();
     grown();
-  });
+  }));
   Queue::global().async(
       [found, ended, self = weak_from_this(), path = path_, from = bytesDone_, config = config_] {
         paginateText(path, from, config, [&](const PaginatedChapter& chapter) {
-          Queue::main().async([=] { found(chapter); });
+          found(chapter);
           return !self.expired();
         });
-        Queue::main().async(ended);
+        ended();
       });
 }
 

@@ -83,20 +83,18 @@ void ZVLocalAssetStorage::fetchCloudFiles(const Finish& failed,
 
 std::function<void(const ZelvarFileList&, const platform::Error&)> ZVLocalAssetStorage::answering(
     const Finish& failed, std::function<void(const ZelvarFileList&)> fetched) {
-  const auto answered = weakly([failed, fetched](const ZelvarFileList& files, bool hasFailed) {
-    hasFailed ? failed(false, "无法核对云端照片，请检查网络后重试") : fetched(files);
-  });
-  return [answered](const ZelvarFileList& files, const platform::Error& error) {
-    Queue::main().async(std::bind_front(answered, files, bool(error)));
-  };
+  return platform::onMain(
+      weakly([failed, fetched](const ZelvarFileList& files, const platform::Error& error) {
+        error ? failed(false, "无法核对云端照片，请检查网络后重试") : fetched(files);
+      }));
 }
 
 void ZVLocalAssetStorage::compareSelection(const ZelvarFileList& cloudFiles, const Finish& finish) {
   const auto check = std::make_shared<Check>(Check{.finish = finish, .selected = selectedItems_});
-  const auto compared = weakly([this, check] { confirmFiles(check); });
+  const auto compared = platform::onMain(weakly([this, check] { confirmFiles(check); }));
   Queue::global().async([cloudFiles, check, compared, asker = weak_from_this()] {
     check->compare(cloudFiles, asker);
-    Queue::main().async(compared);
+    compared();
   });
 }
 

@@ -50,10 +50,9 @@ void ZVPhotoCleanerStorage::deleteSelectedItemsWithFinish(Finish finish) {
   if (selectedPhotos().isEmpty()) return finish(false, {});
   ZVAlbumsManager::deleteAssetInfosFromSystemAlbum(
       selection().photos(),
-      [finish = std::move(finish)](bool success, const platform::Error& error) {
-        const QString problem = error.code == platform::photos::kRefusedByUser ? "" : error.text;
-        platform::Queue::main().async([finish, success, problem] { finish(success, problem); });
-      });
+      platform::onMain([finish = std::move(finish)](bool success, const platform::Error& error) {
+        finish(success, error.code == platform::photos::kRefusedByUser ? "" : error.text);
+      }));
 }
 
 void ZVPhotoCleanerStorage::didUpdatePhotos() {

@@ -2,6 +2,7 @@
 
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
@@ -149,13 +150,11 @@ void ZVDropDownActionViewController::requestStarStatus() {
   const auto file = std::dynamic_pointer_cast<ZelvarFile>(setup_.operateItem);
   if (!file) return;
   // Dropped once the menu is closing: the user may have changed the star since.
-  const auto show = weakly([this, file](bool isStared) {
-    if (isPanelHidden() || file->isStared() == isStared) return;
-    file->setIsStared(isStared);
+  const auto show = [this, file](const ZelvarFileList& files, const platform::Error& error) {
+    if (error || files.isEmpty() || isPanelHidden()) return;
+    if (file->isStared() == files.first()->isStared()) return;
+    file->setIsStared(files.first()->isStared());
     showActions();
-  });
-  base::shared<ZelvarSDK>()->fetchStarInfo({file}, [show](ZelvarFileList files, platform::Error e) {
-    if (e || files.isEmpty()) return;
-    base::postToMain([show, isStared = files.first()->isStared()] { show(isStared); });
-  });
+  };
+  base::shared<ZelvarSDK>()->fetchStarInfo({file}, platform::onMain(weakly(show)));
 }

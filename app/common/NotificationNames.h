@@ -90,7 +90,7 @@ inline const QString kNoteUploadSuccessNotification =
 /// A note was deleted.
 inline const QString kNoteDeleteSuccessNotification =
     QStringLiteral("__kNoteDeleteSuccessNotification__");
-/// Cloud files were removed.
+/// Cloud files were removed: those of the object, a ZelvarItemList. Without one, lists load anew.
 inline const QString kFileRemovedNotification = QStringLiteral("__kFileRemovedNotification__");
 /// A file's local status changed.
 inline const QString kFileStatusChangedNotification =

@@ -1,7 +1,5 @@
 #include "app/features/sharedfolders/ZVCreateDirectoryViewController.h"
 
-#include "app/common/NotificationNames.h"
-#include "app/common/ZVNotification.h"
 #include "app/features/sharedfolders/Support.h"
 #include "app/features/sharedfolders/ZVInviteFriendsViewController.h"
 #include "app/services/account/ZVUserManager.h"
@@ -69,6 +67,6 @@ void ZVCreateDirectoryViewController::didCreate(const ZelvarDirPtr& dir,
   hasFailed_ = bool(error);
   if (error) return actions::showFailure(error, "共享目录创建失败");
   ZVMessageTip::hide(true);
-  ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
+  actions::reloadLists();
   push(*this, std::make_shared<ZVInviteFriendsViewController>(dir));
 }

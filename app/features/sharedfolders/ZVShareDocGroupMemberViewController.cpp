@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVNotification.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/MemberCells.h"
 #include "app/features/sharedfolders/ZVShareDocGroupsViewController.h"
@@ -248,7 +247,7 @@ void MemberPage::leaveForGood() {
     ZVMessageTip::success(self->leaveTitle() + "成功");
     platform::Queue::main().after(kReturnSeconds, [stack, folder] {
       returnToList(*stack, folder);
-      ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
+      actions::reloadLists();
     });
   };
   const auto answered = platform::onMain(ended);

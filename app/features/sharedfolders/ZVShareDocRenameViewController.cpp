@@ -1,7 +1,5 @@
 #include "app/features/sharedfolders/ZVShareDocRenameViewController.h"
 
-#include "app/common/NotificationNames.h"
-#include "app/common/ZVNotification.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/Support.h"
 #include "app/shared/actions/ActionSupport.h"
@@ -42,7 +40,7 @@ void ZVShareDocRenameViewController::save() {
     ZVMessageTip::success("修改成功");
     dir->setName(renamed->name());
     platform::Queue::main().after(kCloseSeconds, [leave] {
-      ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
+      actions::reloadLists();
       leave();
     });
   };

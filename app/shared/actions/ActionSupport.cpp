@@ -10,6 +10,10 @@ void actions::postFileStatusChanged() {
   ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
 }
 
+void actions::reloadLists() {
+  ZVNotification::postNotificationName(kFileRemovedNotification, {});
+}
+
 void actions::showFailure(const platform::Error& error, const QString& fallback) {
   ZVMessageTip::error(cloudErrorDesc(error, fallback));
   postFileStatusChanged();

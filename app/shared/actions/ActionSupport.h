@@ -25,6 +25,8 @@ using platform::onMain;
 
 /// Makes every list of files load anew: at once when it is shown, else when it is next.
 void postFileStatusChanged();
+/// Makes every list of files load anew at once, as when something was created or renamed.
+void reloadLists();
 
 /// Ends an action that has failed: tells the reason, and posts the above. The service may have done
 /// it all the same, when only the answer was lost.

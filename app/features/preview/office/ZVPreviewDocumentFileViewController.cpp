@@ -3,13 +3,12 @@
 #include <QFileInfo>
 
 #include "app/common/LogModules.h"
-#include "app/common/NotificationNames.h"
-#include "app/common/ZVNotification.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/files/ZVFileUtils.h"
 #include "app/features/preview/office/OfficeApp.h"
 #include "app/features/preview/online/FileWebView.h"
 #include "app/services/local/ZVLocalFileManager.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -241,7 +240,7 @@ void DocumentViewer::showNewVersion(const ZelvarFilePtr& file, uint32_t delayMs)
   }
   setCurrentFile(file);
   later(delayMs / 1000.0, [this] { loadOnlinePreviewConfig(); });
-  ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
+  actions::reloadLists();
 }
 
 void DocumentViewer::later(double seconds, base::Block block) {

@@ -41,7 +41,6 @@ void ZVFeedDirViewController::viewDidLoad() {
   ZVBaseTypeViewController::viewDidLoad();
   loadingTitleView()->titleImageButton()->setHidden(true);
   navigationItem()->setRightItem(defaultEditButtonItem());
-  checkAllBarButtonItem = defalutCheckAllItem();
 }
 
 void ZVFeedDirViewController::viewWillAppear(bool animated) {

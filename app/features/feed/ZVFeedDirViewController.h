@@ -19,6 +19,7 @@ class ZVFeedDirViewController final : public ZVBaseTypeViewController {
  private:
   void showItems(const ZelvarItemList& items, bool hasMore, bool finished);
 
+  bool offersSelectAll() const override { return true; }
   ListViewClass listCellClass() const override;
   std::shared_ptr<ZVCollectionViewFlowLayout> makeLayout() const override;
   int64_t listCellActionMenus() const override;

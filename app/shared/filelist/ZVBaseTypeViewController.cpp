@@ -279,20 +279,14 @@ void ZVBaseTypeViewController::setEditing(bool editing, bool, ui::Finished compl
   refreshIfPostponed();
 }
 
-void ZVBaseTypeViewController::setupEditNavigationItem() {
-  if (!tabHost() && checkAllBarButtonItem) navigationItem()->setLeftItem(checkAllBarButtonItem);
-}
-
 void ZVBaseTypeViewController::setupNormalNavigationItem() {
   if (!tabHost()) navigationItem()->setLeftItem(usualLeftItem_);
 }
 
 bool ZVBaseTypeViewController::checkAllCheckedAndLeftBarTitle() {
-  bool all = FileActionsViewController::checkAllCheckedAndLeftBarTitle();
-  if (TabHost* const host = tabHost()) all = host->checkAllCheckedAndLeftBarTitle();
-  if (checkAllBarButtonItem) checkAllBarButtonItem->setSelected(all);
-  setSelectAll(all);
-  return all;
+  const bool all = FileActionsViewController::checkAllCheckedAndLeftBarTitle();
+  TabHost* const host = tabHost();
+  return host ? host->checkAllCheckedAndLeftBarTitle() : all;
 }
 
 void ZVBaseTypeViewController::makeToolBarItems() {

@@ -60,7 +60,7 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
     return kListActionRename | kListActionShare | kListActionDelete;
   }
   virtual QString footerViewText() const;
-  virtual void setupEditNavigationItem();
+  virtual void setupEditNavigationItem() {}
   virtual void setupNormalNavigationItem();
   /// What the bar has outside of edit mode: nothing, or the way out of a page that a link has
   /// opened.

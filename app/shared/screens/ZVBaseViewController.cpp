@@ -112,8 +112,7 @@ bool ZVBaseViewController::areAllItemsSelected() {
 
 bool ZVBaseViewController::checkAllCheckedAndLeftBarTitle() {
   const bool all = areAllItemsSelected();
-  if (checkAllItem_) checkAllItem_->setSelected(all);
-  setSelectAll(all);
+  if (offersSelectAll()) defalutCheckAllItem()->setSelected(all);
   checkToolBarEnabled();
   return all;
 }
@@ -125,7 +124,7 @@ void ZVBaseViewController::thumbReloadSelectedStyleAnimated(bool animated) {
 
 void ZVBaseViewController::setEditing(bool editing, bool animated, ui::Finished completion) {
   ZVCollectionViewController::setEditing(editing, animated, std::move(completion));
-  if (checkAllItem_) navigationItem()->setLeftItem(editing ? checkAllItem_ : nullptr);
+  if (offersSelectAll()) navigationItem()->setLeftItem(editing ? defalutCheckAllItem() : nullptr);
   if (editing) {
     checkToolBarEnabled();
   } else {

@@ -18,8 +18,9 @@ class ZVBaseViewController : public ZVCollectionViewController {
   virtual void showEmptyView();
   virtual void closeEmptyView();
 
-  /// Made at the first call; from then on it is the left bar item of edit mode.
+  /// The left bar item of edit mode, where the screen offersSelectAll().
   const std::shared_ptr<ui::BarItem>& defalutCheckAllItem();
+  bool isSelectAll() const { return checkAllItem_ && checkAllItem_->isSelected(); }
   /// Selects all items, or none when the sender shows that all are.
   virtual void checkAllAction(ui::BarItem& sender);
   /// Brings the select-all state up to date; true when all items are selected.
@@ -39,10 +40,8 @@ class ZVBaseViewController : public ZVCollectionViewController {
   void viewWillAppear(bool animated) override;
   void viewDidLayoutSubviews() override;
 
-  /// A select-all button that the screen makes, and its tab host shows.
-  std::shared_ptr<ui::BarItem> checkAllBarButtonItem;
-
  protected:
+  virtual bool offersSelectAll() const { return false; }
   /// Called whenever the list has become empty, unless it could not be read; null shows nothing.
   virtual ZVEmptyView::Ptr makeEmptyView() { return nullptr; }
   /// kFileRemovedNotification, whose object is a ZelvarItemList, or none for "reload".

@@ -109,8 +109,6 @@ class ZVCollectionViewController : public ui::ViewController,
   virtual void setEditing(bool editing, bool animated = false, ui::Finished completion = {});
   /// Change it, then call thumbReloadSelectedStyleAnimated().
   ItemSet& selectedSet() { return selectedSet_; }
-  bool isSelectAll() const { return selectAll_; }
-  void setSelectAll(bool all) { selectAll_ = all; }
   /// Selects the item, or takes it out.
   virtual void thumbSelectItemWithIndexPath(ui::IndexPath path);
   /// Brings marks, headers and title up to date with the selection.
@@ -279,7 +277,6 @@ class ZVCollectionViewController : public ui::ViewController,
   enum class Load { none, running, done, failed };
   Load load_ = Load::none;
   bool editing_ = false;
-  bool selectAll_ = false;
   bool isPastTop_ = false;
   platform::DelayedCalls calls_;
   platform::Observer observer_{this};

@@ -22,7 +22,6 @@ void ZVCollectionViewController::setEditing(bool editing, bool animated, ui::Fin
   } else {
     if (slideSelection_) slideSelection_->end();
     selectedSet_.clear();
-    selectAll_ = false;
   }
   thumbReloadSelectedStyleAnimated(animated);
   if (const auto item = editItemDefault_.lock()) item->setSelected(editing);
@@ -53,11 +52,7 @@ void ZVCollectionViewController::didCheckedWithButton(ZVCollectionViewCell& cell
 void ZVCollectionViewController::thumbSelectItemWithIndexPath(IndexPath path) {
   const ListItem item = itemAt(path);
   if (!isEditing() || !item) return;
-  if (selectedSet_.remove(item)) {
-    selectAll_ = false;
-  } else {
-    selectedSet_.add(item);
-  }
+  if (!selectedSet_.remove(item)) selectedSet_.add(item);
   thumbReloadSelectedStyleAnimated(true);
 }
 
@@ -68,7 +63,6 @@ void ZVCollectionViewController::didSelectedWithSectionIndex(ZVCollectionResuabl
     selectedSet_.addAll(sectionArray_[section]);
   } else {
     selectedSet_.removeAll(sectionArray_[section]);
-    selectAll_ = false;
   }
   thumbReloadSelectedStyleAnimated(true);
 }

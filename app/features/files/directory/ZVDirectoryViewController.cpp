@@ -72,7 +72,6 @@ void ZVDirectoryViewController::viewDidLoad() {
   titleMenu_.attach(*loadingTitleView(), weakly([this](ui::Control&) {
     titleMenu_.toggle(*this, *this, !hasFixedOrder());
   }));
-  checkAllBarButtonItem = defalutCheckAllItem();
   updateRightItems();
 }
 

@@ -37,6 +37,7 @@ class ZVDirectoryViewController : public BrowserListViewController,
                  UploadChooseDirectoryViewController& chooser, actions::Completion done);
 
   void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;
+  bool offersSelectAll() const override { return loadingTitleView() != nullptr; }
   bool listsUploadsInto(const QByteArray& dirkey) const override;
   ItemOrder lastViewOrder() const override;
   QString footerViewText() const override;

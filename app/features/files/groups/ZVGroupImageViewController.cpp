@@ -36,7 +36,6 @@ ZVGroupImageViewController::ZVGroupImageViewController(ZelvarGroupPtr group)
   longPressToEditingEnabled = false;
   setHidesBottomBarWhenPushed(true);
   setTitle(currentGroup_->groupName());
-  checkAllBarButtonItem = defalutCheckAllItem();
   navigationItem()->setRightItem(defaultEditButtonItem());
 }
 

@@ -72,7 +72,6 @@ void Timeline::setupNormalNavigationItem() {
 }
 
 void Timeline::setupEditNavigationItem() {
-  PhotoGridViewController::setupEditNavigationItem();
   navigationItem()->setRightItem(defaultEditButtonItem());
 }
 

@@ -56,7 +56,6 @@ void PhotoGridViewController::viewDidLoad() {
   ZVBaseTypeViewController::viewDidLoad();
   collectionView()->setBackgroundColor(Qt::white);
   navigationItem()->setRightItem(defaultEditButtonItem());
-  defalutCheckAllItem();
 }
 
 // --- Loading ---

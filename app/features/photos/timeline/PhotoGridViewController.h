@@ -22,6 +22,7 @@ class PhotoGridViewController : public ZVBaseTypeViewController {
   /// The sections or the names of their places have changed.
   virtual void contentDidChange() {}
 
+  bool offersSelectAll() const override { return true; }
   ListViewClass thumbCellClass() const override;
   ListViewClass headerClass() const override;
   std::shared_ptr<ZVCollectionViewFlowLayout> makeLayout() const override;

@@ -292,7 +292,6 @@ void ZVRecyclebinViewController::checkToolBarEnabled() {
 void ZVRecyclebinViewController::setupEditNavigationItem() {
   if (const auto chooser = chooser_) chooser->clouseWithAnimted(false);
   setChooser(nullptr);
-  navigationItem()->setLeftItem(defalutCheckAllItem());
   loadingTitleView()->titleImageButton()->setHidden(true);
 }
 

@@ -46,6 +46,7 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
                  uint64_t pagesAtStart);
   ItemSet listedItems(const ZVRecycleBinManager::BatchResult& result) const;
 
+  bool offersSelectAll() const override { return true; }
   ListViewClass listCellClass() const override;
   int64_t listCellActionMenus() const override { return kListActionNone; }
   QString footerViewText() const override;

@@ -30,9 +30,9 @@ class Root final : public ZVBaseTypeViewController {
  public:
   Root() {
     navigationItem()->setRightItem(defaultEditButtonItem());
-    defalutCheckAllItem();
     shouldUseYellowBar = true;
   }
+  bool offersSelectAll() const override { return true; }
   void beginLoadData(bool refresh) override {
     ZVBaseTypeViewController::beginLoadData(refresh);
     ++loads;

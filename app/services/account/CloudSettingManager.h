@@ -77,7 +77,8 @@ class CloudSettingManager final : public ZVServiceProtocol,
   /// True once the setter has been called, with whatever value.
   bool notFirstFetchShareList() const;
   void setNotFirstFetchShareList(bool value);
-  /// 0 any network, 1 Wi-Fi only. The stored value is read only after a reload was asked for.
+  /// 0 any network, 1 Wi-Fi only. The stored value is read only after a reload was asked for. The
+  /// app itself goes by autoBackupAllNet().
   uint64_t userAllowedUploadNetwork();
   void setReloadAllowNetworkType(bool reload) { reloadAllowNetworkType_ = reload; }
 

@@ -41,9 +41,17 @@ bool isFilterWaiting() {
          ZVPhotoFilterManager::Status::waiting;
 }
 
+bool lacksWifi() {
+  return !CloudSettingManager::sharedManager()->autoBackupAllNet() && !CloudNetworkUtils::isWifi();
+}
+
+QString waitingText() {
+  if (lacksWifi()) return "等待WiFi...";
+  return CloudNetworkUtils::isNetworkEnable() ? "等待中..." : "等待网络...";
+}
+
 void describeWaiting(RowContent& row) {
   row.button = Button::pause;
-  const bool needsWifi = CloudSettingManager::sharedManager()->userAllowedUploadNetwork() == 1;
   if (backup().getStatus() == Status::finished) row.button = Button::none;  // nothing to pause
   if (!ZVAlbumsManager::albumLibraryAccessible()) {
     row.detail = "没有访问照片的权限";
@@ -53,10 +61,8 @@ void describeWaiting(RowContent& row) {
   } else if (const platform::Error error = backup().backupError()) {
     row.detail = error.text;
     row.detailColor = colors::error;
-  } else if (needsWifi) {
-    row.detail = CloudNetworkUtils::isWifi() ? "等待中..." : "等待WiFi...";
   } else {
-    row.detail = CloudNetworkUtils::isNetworkEnable() ? "等待中..." : "等待网络...";
+    row.detail = waitingText();
   }
 }
 
@@ -103,13 +109,12 @@ RowContent rowOf(const ZVTaskInfo& task) {
 RowContent rowOf(const ZVBackupAssetItem& item) {
   RowContent row{.name = item.assetInfo() ? item.assetInfo()->filename() : QString()};
   if (row.name.isNull()) row.name = item.fileName();
-  const bool needsWifi = !CloudSettingManager::sharedManager()->autoBackupAllNet();
   switch (item.state()) {
     case ZVBackupItemState::queued:
-      row.detail = needsWifi && !CloudNetworkUtils::isWifi() ? "等待WiFi..." : "等待中...";
+      row.detail = waitingText();
       break;
     case ZVBackupItemState::uploading:
-      if (needsWifi && CloudNetworkUtils::is3G()) {
+      if (lacksWifi() && CloudNetworkUtils::is3G()) {
         row.detail = "等待WiFi...";
       } else if (const auto task = backup().backupingTaskInfo()) {
         row.detail = task->showInfo();

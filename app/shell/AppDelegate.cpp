@@ -115,7 +115,7 @@ void AppDelegate::applicationWillTerminate() {
 
 void AppDelegate::performFetchWithCompletionHandler(const platform::FetchDone& done) {
   platform::logInfo(kModuleNone, "performFetchWithCompletionHandler");
-  ZVStatisticsReportManager::sharedInstance()->reportIndependentTouchEvent(kBackgroundFetchEvent);
+  reportTouch(kBackgroundFetchEvent);
   ZVBackgroundManager::sharedInstance()->resetRunningState();
   ZVLocalPushManager::cancelInactivePushNotification();
   if (!ZVAlbumBackupManager::enableAutoBackup()) ZVLocalPushManager::showUnbackupPush();
@@ -130,8 +130,7 @@ void AppDelegate::didReceiveLocalNotification(const platform::LocalNotification&
     ZVSchemeManager::sharedInstance()->openURL("zelvar://photocleaner", ZVTransitionType::push);
   }
   for (const auto& [reminder, event] : kReminderEvents) {
-    if (reminder == type)
-      ZVStatisticsReportManager::sharedInstance()->reportIndependentTouchEvent(event);
+    if (reminder == type) reportTouch(event);
   }
 }
 
@@ -172,7 +171,7 @@ void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload,
       QString("Receive Silent RemoteNotification %1, state:%2")
           .arg(masked(payload),
                QString::number(static_cast<int>(platform::Application::shared()->state()))));
-  ZVStatisticsReportManager::sharedInstance()->reportIndependentTouchEvent(kSilentPushEvent);
+  reportTouch(kSilentPushEvent);
   ZVBackgroundManager::sharedInstance()->resetRunningState();
   const auto& link = NewQelSdkHelper::sharedInstance();
   if (!link->connectionAvailable()) link->resetQelConnection(true);

@@ -95,7 +95,7 @@ void ZVStatisticsReportManager::willLogout() {
   waittingQueue_.clear();
 }
 
-void ZVStatisticsReportManager::reportTouchAction(int64_t code) {
+void ZVStatisticsReportManager::reportTouchLevel1(int64_t code) {
   platform::logDebug(kModuleStatistics, QStringLiteral("用户点击事件:%1").arg(code));
   TallyoBaseInterface::onUserAction(QString::number(code), true, 0, 0);
   reportSettingStat(code, 0, 0);

@@ -22,9 +22,9 @@ class ZVStatisticsReportManager final
   void willLogin() override;
   void willLogout() override;
 
-  /// The codes are those of zv3Statistics.
-  void reportTouchLevel1(int64_t code) { reportTouchAction(code); }
-  void reportIndependentTouchEvent(int64_t code) { reportTouchAction(code); }
+  /// The app calls reportTouch() below.
+  void reportTouchLevel1(int64_t code);
+  void reportIndependentTouchEvent(int64_t code) { reportTouchLevel1(code); }
   void reportSettingStat(int64_t action, int64_t subAction, int64_t thirdAction);
   void reportStatAction(int64_t action, int64_t subAction, int64_t thirdAction);
   /// Numbers and texts fill the row's extension fields in their order.
@@ -32,7 +32,6 @@ class ZVStatisticsReportManager final
   void reportStatisticsItem(ZelvarModelPtr row);
 
  private:
-  void reportTouchAction(int64_t code);
   void checkForReportLogin();
   void reportSettings();
   void timeToSendReport();
@@ -46,7 +45,7 @@ class ZVStatisticsReportManager final
   platform::Observer observer_{this};
 };
 
-/// Counts a tap. The codes are those of zv3Statistics.
+/// Counts a tap or another event. The codes are those of zv3Statistics.
 inline void reportTouch(int64_t code) {
   ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
 }

@@ -130,3 +130,7 @@ QString wifiMacAddr() {
 }
 
 }  // namespace device
+
+QString getNetworkType() {
+  return device::activeWLAN() ? "wifi" : device::activeWWAN() ? "3G/4G" : "unknow";
+}

@@ -31,3 +31,6 @@ QString formatWifiAPMac(const QString& address);
 QString wifiMacAddr();
 
 }  // namespace device
+
+/// "wifi", "3G/4G", or "unknow" without a network.
+QString getNetworkType();

@@ -45,11 +45,6 @@ std::shared_ptr<CloudDiskFileHandle> CloudDiskFileHandle::fileHandleForWritingAt
   return fileHandleForWritingAtPath(pathOf(url));
 }
 
-QByteArray CloudDiskFileHandle::calulateShaWithData(const QByteArray& bytes) {
-  return bytes.isEmpty() ? QByteArray()
-                         : QByteArray::fromStdString(base::sha1(bytes.toStdString()));
-}
-
 bool CloudDiskFileHandle::calculateMD5(QByteArray* md5, QByteArray* sha) {
   if (!md5 && !sha) return true;
   const uint64_t before = offset_;

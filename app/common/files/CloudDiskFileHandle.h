@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "app/common/files/Coding.h"
 #include "base/Files.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/text/Url.h"
@@ -21,8 +22,7 @@ class CloudDiskFileHandle {
   static std::shared_ptr<CloudDiskFileHandle> fileHandleForReadingAtURL(const platform::Url& url);
   static std::shared_ptr<CloudDiskFileHandle> fileHandleForWritingAtURL(const platform::Url& url);
 
-  /// 20 bytes; null for no bytes.
-  static QByteArray calulateShaWithData(const QByteArray& bytes);
+  static QByteArray calulateShaWithData(const QByteArray& bytes) { return SHAData(bytes); }
 
   virtual uint64_t offsetInFile() { return offset_; }
   virtual uint64_t seekToEndOfFile() { return offset_; }

@@ -1,5 +1,6 @@
 #include "app/common/files/Coding.h"
 
+#include "app/common/files/CloudDiskFileHandle.h"
 #include "base/Bytes.h"
 #include "base/Digest.h"
 #include "base/Inflate.h"
@@ -53,6 +54,21 @@ QString MD5(const QString& text) {
 }
 QByteArray md5Data(const QString& text) {
   return hexStringToBinary(MD5(text));
+}
+
+QString hashString(const QString& text) {
+  constexpr int kDigitsOf64Bits = 16;
+  return QString::number(md5Hash(text).left(kDigitsOf64Bits).toULongLong(nullptr, 16));
+}
+
+QByteArray SHAData(const QByteArray& bytes) {
+  return bytes.isEmpty() ? QByteArray() : QByteArray::fromStdString(base::sha1(viewOf(bytes)));
+}
+
+QByteArray SHADataFromFilePath(const QString& path) {
+  QByteArray sha;
+  const auto file = CloudDiskFileHandle::fileHandleForReadingAtPath(path);
+  return file && file->calculateMD5(nullptr, &sha) ? sha : QByteArray();
 }
 
 uint32_t phpHash(const QString& text) {

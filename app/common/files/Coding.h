@@ -3,6 +3,8 @@
 #include <QByteArray>
 #include <QString>
 
+#include "platform/foundation/text/Url.h"
+
 /// Digests, hexadecimal text and compression. Hexadecimal text is lower case. Any thread.
 
 QString md5Hash(const QByteArray& bytes);
@@ -10,9 +12,23 @@ QString sha1Hash(const QByteArray& bytes);
 /// Of the text's UTF-8 form.
 QString md5Hash(const QString& text);
 QString sha1Hash(const QString& text);
+
+// The same in other forms. Where the form does not matter, use those above.
+inline QString MD5String(const QString& text) {
+  return md5Hash(text);
+}
 /// Of the text up to its first NUL, as text and as bytes.
 QString MD5(const QString& text);
 QByteArray md5Data(const QString& text);
+/// A decimal number that is the same in every run, so that it may name a file.
+QString hashString(const QString& text);
+inline QString hashString(const platform::Url& url) {
+  return hashString(url.text());
+}
+/// 20 bytes; null for no bytes.
+QByteArray SHAData(const QByteArray& bytes);
+/// 20 bytes; null when the file cannot be read to its end.
+QByteArray SHADataFromFilePath(const QString& path);
 uint32_t phpHash(const QString& text);
 
 /// Null for no bytes.

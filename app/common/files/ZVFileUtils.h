@@ -6,6 +6,8 @@
 
 #include "platform/ui/view/Image.h"
 
+#include "platform/foundation/files/Files.h"
+
 /// What a file name tells about the file, and the small operations on files that screens and
 /// managers share. Failures are false, null or 0. Any thread; the second half touches the disk.
 class ZVFileUtils {
@@ -70,16 +72,18 @@ class ZVFileUtils {
 
   /// A file in the way goes.
   static bool createDirAtPath(const QString& path);
-  static bool checkFileExists(const QString& path);
-  static bool checkDirExists(const QString& path);
-  static bool removeFileAtPath(const QString& path);
   /// Deletes a file, or all files below a folder, whose folders stay. What is called "AuthexConf"
   /// stays as well, like the paths of `kept`. Links go, what they lead to does not.
   static void deleteFileRecursive(const QString& path, const QStringList& kept = {});
   static const QStringList& directoryWhiteList();
   static bool moveFileFrom(const QString& from, const QString& to);
-  static int64_t folderSizeAtPath(const QString& path);
-  static int64_t fileSize(const QString& path);
+
+  // Other names for operations of platform::files, which the app uses directly.
+  static bool checkFileExists(const QString& path) { return platform::files::exists(path); }
+  static bool checkDirExists(const QString& path) { return platform::files::isFolder(path); }
+  static bool removeFileAtPath(const QString& path) { return platform::files::remove(path); }
+  static int64_t folderSizeAtPath(const QString& path) { return platform::files::folderSize(path); }
+  static int64_t fileSize(const QString& path) { return platform::files::size(path); }
 
   struct Md5 {
     QString md5;  // null when the file cannot be read to its end

@@ -43,16 +43,6 @@ bool ZVFileUtils::createDirAtPath(const QString& path) {
   return false;
 }
 
-bool ZVFileUtils::checkFileExists(const QString& path) {
-  return files::exists(path);
-}
-bool ZVFileUtils::checkDirExists(const QString& path) {
-  return files::isFolder(path);
-}
-bool ZVFileUtils::removeFileAtPath(const QString& path) {
-  return files::remove(path);
-}
-
 const QStringList& ZVFileUtils::directoryWhiteList() {
   static const QStringList names{"AuthexConf"};
   return names;
@@ -75,13 +65,6 @@ bool ZVFileUtils::moveFileFrom(const QString& from, const QString& to) {
   if (files::move(from, to)) return true;
   logFailure(QString("移动文件(%1)到(%2)失败 : %3").arg(from, to, "not moved"));
   return false;
-}
-
-int64_t ZVFileUtils::folderSizeAtPath(const QString& path) {
-  return files::folderSize(path);
-}
-int64_t ZVFileUtils::fileSize(const QString& path) {
-  return files::size(path);
 }
 
 ZVFileUtils::Md5 ZVFileUtils::getMd5(const QString& path) {

@@ -1,7 +1,5 @@
 #include "app/common/items/CloudItems.h"
 
-#include <QCryptographicHash>
-
 #include "app/common/LogModules.h"
 #include "app/common/files/Coding.h"
 #include "app/common/files/ZVFileUtils.h"
@@ -36,7 +34,7 @@ QString digestOrId(const ZelvarFile& file) {
 /// An id is the service's text, and a key becomes a file name.
 QString safeKey(const QString& key) {
   if (!key.contains('/') && !key.contains("..")) return key;
-  return co_hexString(QCryptographicHash::hash(key.toUtf8(), QCryptographicHash::Sha1));
+  return sha1Hash(key);
 }
 
 QString thumbExtension(const ZelvarFile& file, int64_t size) {

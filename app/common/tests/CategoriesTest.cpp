@@ -4,6 +4,7 @@
 #include <QTimeZone>
 
 #include "app/common/device/DeviceEx.h"
+#include "app/common/files/Coding.h"
 #include "app/common/files/PhotoTool.h"
 #include "app/common/text/UWCategory.h"
 #include "base/Files.h"

@@ -1,27 +1,6 @@
 #include "app/common/text/UWCategory.h"
 
-#include "app/common/files/CloudDiskFileHandle.h"
-#include "app/common/files/Coding.h"
 #include "base/Process.h"
-
-QByteArray SHADataFromFilePath(const QString& path) {
-  QByteArray sha;
-  const auto file = CloudDiskFileHandle::fileHandleForReadingAtPath(path);
-  return file && file->calculateMD5(nullptr, &sha) ? sha : QByteArray();
-}
-
-QByteArray SHAData(const QByteArray& bytes) {
-  return CloudDiskFileHandle::calulateShaWithData(bytes);
-}
-
-QString MD5String(const QString& text) {
-  return md5Hash(text);
-}
-
-QString hashString(const QString& text) {
-  constexpr int kDigitsOf64Bits = 16;
-  return QString::number(md5Hash(text).left(kDigitsOf64Bits).toULongLong(nullptr, 16));
-}
 
 QString stringByArebic(int64_t number) {
   static const QString kDigits = QStringLiteral("零一二三四五六七八九");

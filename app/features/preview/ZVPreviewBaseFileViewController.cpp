@@ -3,7 +3,6 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
-#include "app/common/files/ZVFileUtils.h"
 #include "app/features/preview/FileChanges.h"
 #include "app/services/account/reports/ZVUserOperateNotifyUtils.h"
 #include "app/services/local/ZVLocalFileManager.h"
@@ -11,6 +10,7 @@
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/files/Files.h"
 
 bool ZVPreviewBaseFileViewController::isFileNeedDownload(const ZelvarFile& file) {
   return !ZVLocalFileManager::hasLocalFile(file) && !ZVLocalFileManager::hasTempFile(file) &&
@@ -83,7 +83,7 @@ void ZVPreviewBaseFileViewController::fileStatusChange(const platform::Notificat
 
 QString ZVPreviewBaseFileViewController::localPathOrComplain() const {
   const QString path = ZVLocalFileManager::localFilePathWithExtention(*currentFile_);
-  if (ZVFileUtils::checkFileExists(path)) return path;
+  if (platform::files::exists(path)) return path;
   ZVMessageTip::error("文件不存在!");
   return {};
 }

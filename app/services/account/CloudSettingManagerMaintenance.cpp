@@ -91,7 +91,7 @@ QString CloudSettingManager::fileCacheSize() {
 }
 
 void CloudSettingManager::calculateFileCacheSize() {
-  offlineFileSize_ = ZVFileUtils::folderSizeAtPath(platform::temporaryFolder()) +
+  offlineFileSize_ = platform::files::folderSize(platform::temporaryFolder()) +
                      static_cast<int64_t>(ZVLocalFileManager::sizeOfCache());
   NotificationCenter::shared()->postOnMain(kCloudSettingOfflineFileSizeChanged);
 }

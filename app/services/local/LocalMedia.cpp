@@ -3,6 +3,7 @@
 #include "app/common/files/ZVFileUtils.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "base/Process.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/media/Videos.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/RecentThumbnails.h"
@@ -59,5 +60,5 @@ ui::Image recentThumbnail(const ZVAssetInfo& asset) {
 }
 
 bool isAudioPlayable(const QString& path) {
-  return !ZVFileUtils::checkFileExists(path) || platform::media::hasPlayableAudio(path);
+  return !platform::files::exists(path) || platform::media::hasPlayableAudio(path);
 }

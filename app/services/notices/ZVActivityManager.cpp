@@ -38,7 +38,7 @@ void markIfNew(ZelvarActivity& fetched, const ZelvarActivity* known) {
 }
 
 QString fileOf(const QString& imageUrl) {
-  return DownloadKeyCache::sharedInstance().fileForURL(MD5(imageUrl));
+  return DownloadKeyCache::sharedInstance().fileForURL(md5Hash(imageUrl));
 }
 
 void postLater(const QString& name) {
@@ -158,7 +158,7 @@ void ZVActivityManager::decodeYellowImage() {
 void ZVActivityManager::downloadYellowImage() {
   const QString imageUrl = yellowBarActivity_->imageUrl();
   DownloadSDK::sharedInstance()->requestWithURL(
-      imageUrl, MD5(imageUrl), {}, {},
+      imageUrl, md5Hash(imageUrl), {}, {},
       ofThisSession(
           [this](const auto&, const QString& url, const platform::Error& error, const auto&) {
             if (!error) return decodeYellowImage();

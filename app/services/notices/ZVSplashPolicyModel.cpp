@@ -2,8 +2,8 @@
 
 #include <QDir>
 
+#include "app/common/files/Coding.h"
 #include "app/common/files/ZVFileManager.h"
-#include "app/common/text/UWCategory.h"
 #include "base/Clock.h"
 
 void ZVSplashPolicyModel::setExtdata(const QVariantMap& extdata) {

@@ -1,14 +1,9 @@
 #include "app/shared/images/TZImageUtil.h"
 
-#include "app/common/files/Coding.h"
 #include "app/shared/images/TZImageRequest.h"
 
 TZImageRequest TZImageRequest::requestWithUrl(const QString& url, const QString& key) {
-  return {url, key.isNull() ? TZImageUtil::MD5(url) : key};
-}
-
-QString TZImageUtil::MD5(const QString& text) {
-  return md5Hash(text);
+  return {url, key.isNull() ? md5Hash(url) : key};
 }
 
 const TZImageCacheFiter& TZImageUtil::intelligentFiter() {

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/common/files/Coding.h"
 #include "platform/foundation/Error.h"
 #include "platform/ui/view/Image.h"
 
@@ -29,8 +30,7 @@ using TZImageCacheFiter =
 /// Rules that the whole picture pipeline shares. Any thread.
 class TZImageUtil {
  public:
-  /// 32 lower-case hexadecimal digits.
-  static QString MD5(const QString& text);
+  static QString MD5(const QString& text) { return md5Hash(text); }
 
   /// Takes the largest one if it is as good as the source, or large enough.
   static const TZImageCacheFiter& intelligentFiter();

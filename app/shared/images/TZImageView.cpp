@@ -222,5 +222,5 @@ QString TZImageView::keyForUrl(const QString& url) {
   const qsizetype slash = url.lastIndexOf('/');
   const QString end = url.mid(slash + 1);
   const bool isSize = slash >= 0 && QString::number(end.toInt()) == end;
-  return MD5String(isSize ? url.left(slash) : url);
+  return md5Hash(isSize ? url.left(slash) : url);
 }

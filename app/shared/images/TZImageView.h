@@ -79,7 +79,7 @@ class TZImageView : public ui::View {
 
   /// The key that the sizes of one picture share, whose URLs end in a slash and a number.
   static QString keyForUrl(const QString& url);
-  static QString MD5String(const QString& text) { return TZImageUtil::MD5(text); }
+  static QString MD5String(const QString& text) { return md5Hash(text); }
 
   /// While its size changes with every frame the picture is scaled without smoothing, which takes
   /// a third of the time.

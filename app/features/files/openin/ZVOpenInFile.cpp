@@ -26,7 +26,7 @@ ZVOpenInFile ZVOpenInFile::buildOpenInFileWithFileURL(const platform::Url& url) 
   const bool isMoved =
       platform::files::createFolder(folder) && ZVFileUtils::moveFileFrom(incoming, own);
   const QString path = isMoved ? own : incoming;
-  return {.name = name, .size = ZVFileUtils::fileSize(path), .sourcePath = path};
+  return {.name = name, .size = platform::files::size(path), .sourcePath = path};
 }
 
 ui::Image ZVOpenInFile::thumbOfSizeMode(int size) const {

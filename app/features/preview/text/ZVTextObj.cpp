@@ -27,7 +27,7 @@ QString cachePathFor(const QString& path, const ZVTextViewerConfig& config) {
                         QString::number(config.textRect.height()),
                         QString::number(config.lineSpace),
                         config.font.toString()};
-  return platform::temporaryFolder() + "TextViewer/" + MD5(key.join('|'));
+  return platform::temporaryFolder() + "TextViewer/" + md5Hash(key.join('|'));
 }
 
 QCborArray toCbor(const ZVTextChapter& chapter) {

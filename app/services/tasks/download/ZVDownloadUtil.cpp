@@ -6,7 +6,6 @@
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/ZVUtil.h"
 #include "app/common/files/Coding.h"
-#include "app/common/files/ZVFileUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/ZVUserManager.h"
@@ -15,6 +14,7 @@
 #include "base/Process.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/transfer/download/DownloadCache.h"
 #include "sdk/transfer/download/DownloadErrors.h"
@@ -246,7 +246,7 @@ void ZVDownloadUtil::watchProgress(const RequestPtr& request) {
 
 void ZVDownloadUtil::complete(const RequestPtr& request, const QString& path, const Error& error) {
   if (isValid(request)) downloadFiles_.remove(request->file->fid());
-  if (!error) request->tellProgress(ZVFileUtils::fileSize(path));
+  if (!error) request->tellProgress(platform::files::size(path));
   request->progresses.clear();
   for (const Completion& completion : std::exchange(request->completions, {})) {
     completion(path, error);
@@ -271,7 +271,7 @@ QMap<QString, QString> ZVDownloadUtil::downloadRequestHeaders(const ZelvarFile& 
 }
 
 int64_t ZVDownloadUtil::tempFileSize(const ZelvarFile& file) {
-  return ZVFileUtils::fileSize(DownloadKeyCache::sharedInstance().tempFile(downloadKey(file)));
+  return platform::files::size(DownloadKeyCache::sharedInstance().tempFile(downloadKey(file)));
 }
 
 uint64_t ZVDownloadUtil::missingSize(const ZelvarFile& file) {

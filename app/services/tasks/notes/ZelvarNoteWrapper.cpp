@@ -14,6 +14,7 @@
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 #include "sdk/patch/runtime/Stubs.h"
@@ -31,7 +32,7 @@ constexpr int64_t kHeldTitleWidth = 30;
 constexpr double kRefreshSeconds = 3;
 
 bool isLocalFile(const QString& source) {
-  return NotePictures::isLocalPicture(source) && ZVFileUtils::checkFileExists(source);
+  return NotePictures::isLocalPicture(source) && platform::files::exists(source);
 }
 
 /// The queue reads the file's size and digest, off the main thread.

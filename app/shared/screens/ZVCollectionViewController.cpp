@@ -7,8 +7,11 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
+#include "app/services/local/ZVAssetInfo.h"
+#include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/screens/FastScroller.h"
 #include "app/shared/screens/GridZoom.h"
+#include "app/shared/screens/ListPreview.h"
 #include "app/shared/screens/LoadingTitleView.h"
 #include "app/shared/screens/ZVOrientationManager.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
@@ -18,6 +21,7 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Screen.h"
+#include "sdk/cloud/model/ZelvarNote.h"
 #include "sdk/patch/runtime/Stubs.h"
 
 using ui::IndexPath;
@@ -41,7 +45,8 @@ QColor placeholderColor(int item, int columns) {
 
 }  // namespace
 
-ZVCollectionViewController::ZVCollectionViewController() = default;
+ZVCollectionViewController::ZVCollectionViewController()
+    : preview_(std::make_shared<ListPreview>(*this)) {}
 
 ZVCollectionViewController::~ZVCollectionViewController() {
   if (collectionView_) collectionView_->setScrollEnabled(false);
@@ -490,4 +495,51 @@ const std::shared_ptr<ui::ToolBar>& ZVCollectionViewController::bottomToolBar() 
 void ZVCollectionViewController::setBottomToolBarItems(const ui::BarItems& items) {
   bottomToolBarItems_ = items;
   if (!items.empty() || bottomToolBar_) bottomToolBar()->setItems(items);
+}
+
+// --- The preview ---
+
+bool ZVCollectionViewController::shouldPushToContainerViewController() const {
+  return !isEditing() || selectedUseCheckButton;
+}
+
+bool ZVCollectionViewController::containerCanPreviewObject(const ListItem& item) const {
+  if (dynamic_cast<const ZelvarFile*>(item.model())) {
+    return !dynamic_cast<const ZelvarNote*>(item.model());
+  }
+  return dynamic_cast<const ZVAssetInfo*>(item.model());
+}
+
+void ZVCollectionViewController::openPreview(IndexPath path) {
+  ui::NavigationController* navigation = navigationController();
+  if (!navigation || navigation->topPage()->isAnimating()) return;
+  if (!shouldPushToContainerViewController() || !containerCanPreviewObject(itemAt(path))) return;
+  navigation->push(makeContainer(path), true);
+}
+
+std::shared_ptr<ZVContainerViewController> ZVCollectionViewController::makeContainer(
+    IndexPath path) {
+  const auto container = preview_->makeContainer(path);
+  container->setDelegate(this);
+  if (isEditing() && itemAt(path).as<ZVAssetInfo>()) {
+    container->setSelectedItems(std::shared_ptr<ItemSet>(shared_from_this(), &selectedSet()));
+  }
+  return container;
+}
+
+void ZVCollectionViewController::scrollFromIndex(ZVContainerViewController& container, int, int to,
+                                                 const ListItem& object) {
+  if (!container.isMovingToParent()) preview_->follow(object, to);
+}
+
+std::shared_ptr<ui::ImageView> ZVCollectionViewController::transitionSourceImageView() {
+  return preview_->transitionSourceImageView();
+}
+
+QRectF ZVCollectionViewController::transitionDestinationImageViewFrame() {
+  return preview_->transitionDestinationImageViewFrame();
+}
+
+QColor ZVCollectionViewController::transitionSourceBackgroundColor() {
+  return collectionView_->backgroundColor();
 }

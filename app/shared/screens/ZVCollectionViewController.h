@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/shared/pager/ZVContainerDataSource.h"
-#include "app/shared/screens/PreviewIndex.h"
 #include "app/shared/screens/SlideSelection.h"
 #include "app/shared/screens/ZVCollectionResuableFooterView.h"
 #include "app/shared/screens/ZVCollectionResuableHeaderView.h"
@@ -17,6 +16,7 @@
 
 class FastScroller;
 class GridZoom;
+class ListPreview;
 class LoadingTitleView;
 class ZVSlider;
 
@@ -57,7 +57,6 @@ class ZVCollectionViewController : public ui::ViewController,
                                    public ZVReusableSearchHeaderDelegate,
                                    public ZVCollectionResuableHeaderViewDelegate,
                                    public ZVCollectionViewCellDelegate,
-                                   public ZVContainerDataSource,
                                    public ZVContainerDelegate,
                                    public ZVZoomTransitionAnimating {
  public:
@@ -141,11 +140,6 @@ class ZVCollectionViewController : public ui::ViewController,
   // The preview, which a tap on a cloud file or on a photo of the phone opens
   virtual bool shouldPushToContainerViewController() const;
   virtual bool containerCanPreviewObject(const ListItem& item) const;
-  /// The item's flat index among the previewable ones.
-  int previewIndexPath(ui::IndexPath path);
-  int numberOfItemsInContainerViewController(ZVContainerViewController&) override;
-  ListItem previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) override;
-  /// Selects the item's cell and brings it into view.
   void scrollFromIndex(ZVContainerViewController& container, int from, int to,
                        const ListItem& object) override;
   std::shared_ptr<ui::ImageView> transitionSourceImageView() override;
@@ -244,20 +238,13 @@ class ZVCollectionViewController : public ui::ViewController,
   ui::CellPtr searchHeader();
   ui::CellPtr footer();
   void openPreview(ui::IndexPath path);
-  const PreviewIndex& previewIndex();
-  ui::IndexPath previewedPath();
-  std::shared_ptr<ZVCollectionViewCell> revealPreviewedCell();
 
   std::shared_ptr<ui::CollectionView> collectionView_;
   ListSections sectionArray_;
   std::vector<ListHeader> headersArray_;
   uint64_t sectionsVersion_ = 0;
   ItemSet selectedSet_;
-  std::optional<PreviewIndex> previewIndex_;
-  struct {
-    ListItem item;
-    ui::IndexPath path;  // where it was last seen
-  } previewed_;
+  const std::shared_ptr<ListPreview> preview_;
   std::shared_ptr<SlideSelection> slideSelection_;
   std::shared_ptr<SlideGesture> thumbSliderPanGesture_;
   std::shared_ptr<GridZoom> gridZoom_;

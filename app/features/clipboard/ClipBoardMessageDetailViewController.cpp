@@ -12,9 +12,9 @@
 #include "platform/foundation/text/Dates.h"
 #include "platform/foundation/text/HtmlText.h"
 #include "platform/ui/layout/Pin.h"
-#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Question.h"
 #include "platform/ui/text/TextView.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -88,11 +88,9 @@ void ClipBoardMessageDetailViewController::saveMessage() {
 }
 
 void ClipBoardMessageDetailViewController::deleteMessage() {
-  const auto alert = ui::Alert::make({}, "确定删除此条消息?");
-  alert->addCancel("取消");
-  alert->addButton("确定", ui::AlertButton::normal, weakly([this] {
-                     ZVClipboard::sharedInstance()->deleteMessage(message_.idMsg, deleted_);
-                     if (auto* const stack = navigationController()) stack->pop(true);
-                   }));
-  alert->show(this);
+  const auto erase = [this] {
+    ZVClipboard::sharedInstance()->deleteMessage(message_.idMsg, deleted_);
+    if (auto* const stack = navigationController()) stack->pop(true);
+  };
+  ui::Question{.message = "确定删除此条消息?"}.ask(weakly(erase), this);
 }

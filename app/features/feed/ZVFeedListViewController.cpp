@@ -15,8 +15,8 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/Question.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFeed.h"
 #include "sdk/cloud/model/ZelvarNote.h"
@@ -356,10 +356,8 @@ void ZVFeedListViewController::didPressedPulldownButtonAtHeaderView(ZVFeedListHe
 std::function<void()> ZVFeedListViewController::hideAction(const ZVFeedModel& model,
                                                            const ListItem& item) {
   return weakly([this, item, feedID = model.feed()->feedID()] {
-    const auto sheet = ui::Alert::make("隐藏后此动态不会出现在最近里", {}, ui::AlertStyle::sheet);
-    sheet->addButton("隐藏", ui::AlertButton::destructive,
-                     weakly([=, this] { loader_->hide(feedID, item); }));
-    sheet->addCancel("取消");
-    sheet->show(this);
+    ui::Question{
+        .title = "隐藏后此动态不会出现在最近里", .button = "隐藏", .form = ui::Question::warning}
+        .ask(weakly([=, this] { loader_->hide(feedID, item); }), this);
   });
 }

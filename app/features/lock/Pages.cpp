@@ -19,14 +19,6 @@ void showFinalAlert(ui::ViewController& over, const QString& text, std::function
   alert->show(&over);
 }
 
-void askToConfirm(ui::ViewController& over, const QString& text, const QString& button,
-                  std::function<void()> confirmed) {
-  const auto alert = ui::Alert::make(text);
-  alert->addCancel("取消");
-  alert->addButton(button, ui::AlertButton::normal, std::move(confirmed));
-  alert->show(&over);
-}
-
 std::shared_ptr<ui::Button> makeForgetButton(std::function<void()> action) {
   auto button = std::make_shared<ui::Button>(
       "忘记密码", [action = std::move(action)](ui::Control&) { action(); });

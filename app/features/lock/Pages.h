@@ -11,9 +11,6 @@ namespace lock {
 void showAlert(ui::ViewController& over, const QString& text, std::function<void()> then = {});
 /// The same, but `then` runs however the alert goes away.
 void showFinalAlert(ui::ViewController& over, const QString& text, std::function<void()> then);
-/// With "取消" and a button that runs `confirmed`.
-void askToConfirm(ui::ViewController& over, const QString& text, const QString& button,
-                  std::function<void()> confirmed);
 
 inline constexpr double kForgetButtonWidth = 140;
 std::shared_ptr<ui::Button> makeForgetButton(std::function<void()> action);

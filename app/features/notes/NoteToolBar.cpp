@@ -10,7 +10,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
 using platform::Error;
@@ -56,10 +56,8 @@ void NoteToolBar::favoriteAction() {
 
 void NoteToolBar::deleteAction() {
   reportTouch(kDeleteTouch);
-  const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
-  sheet->addButton("删除笔记", ui::AlertButton::normal, weakly([this] { deleteNote(); }));
-  sheet->addCancel("取消");
-  sheet->show(nearestController());
+  ui::Question{.button = "删除笔记", .form = ui::Question::sheet}.ask(
+      weakly([this] { deleteNote(); }), nearestController());
 }
 
 void NoteToolBar::deleteNote() {

@@ -17,7 +17,7 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "base/Process.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 
@@ -167,8 +167,6 @@ void ZVPreviewBaseFileViewController::openWithAction() {
   if (ZVLocalFileManager::hasLocalFile(*currentFile_)) {
     return ZVUIOpenTypeAction::sharedInstance()->executeInViewController(*this, currentFile_);
   }
-  const auto alert = ui::Alert::make("下载后才能用其他应用打开");
-  alert->addCancel("取消");
-  alert->addButton("下载", ui::AlertButton::normal, weakly([this] { containerDownloadAction(); }));
-  alert->show(this);
+  ui::Question{.title = "下载后才能用其他应用打开", .button = "下载"}.ask(
+      weakly([this] { containerDownloadAction(); }), this);
 }

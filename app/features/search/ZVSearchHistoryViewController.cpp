@@ -4,7 +4,7 @@
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/ui/controls/Button.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 
@@ -104,9 +104,6 @@ void ZVSearchHistoryViewController::clearAction() {
   if (const auto delegate = delegate_.lock()) {
     delegate->zvSearchHistoryViewControllerDidClickCleanHistory();
   }
-  const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
-  sheet->addButton("清空搜索记录", ui::AlertButton::destructive,
-                   weakly([this] { clearSearchHistory(); }));
-  sheet->addCancel("取消");
-  sheet->show(this);
+  ui::Question{.button = "清空搜索记录", .form = ui::Question::warning}.ask(
+      weakly([this] { clearSearchHistory(); }), this);
 }

@@ -24,8 +24,5 @@ ZelvarSDK& sdk();
 
 /// Does nothing when another page has come on top meanwhile, as after a double tap.
 void push(ui::ViewController& from, const ui::PagePtr& page);
-/// A sheet with a destructive button and "取消".
-void confirm(ui::ViewController& page, const QString& title, const QString& message,
-             const QString& button, std::function<void()> confirmed);
 
 }  // namespace sharedfolders

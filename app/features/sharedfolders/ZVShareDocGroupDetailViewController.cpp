@@ -24,7 +24,7 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 
 using namespace sharedfolders;
 using actions::itemsOf;
@@ -248,8 +248,8 @@ void GroupPage::renameAction(const ZelvarItemPtr& item) {
 
 void GroupPage::deleteAction(const ZelvarItemPtr& item) {
   reportTouch(kTouchDelete);
-  confirm(*this, {}, {}, ZVUIDeleteFilesAction::deleteTitle({item}),
-          weakly([this, item] { sendDelete(item); }));
+  ui::Question{.button = ZVUIDeleteFilesAction::deleteTitle({item}), .form = ui::Question::warning}
+      .ask(weakly([this, item] { sendDelete(item); }), this);
 }
 
 void GroupPage::sendDelete(const ZelvarItemPtr& item) {

@@ -17,6 +17,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/Question.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
@@ -193,9 +194,11 @@ void MemberPage::commitDeleteForRowAtIndexPath(ui::TableView&, ui::IndexPath pat
   const ZelvarUserPtr user = userList_.value(path.item - 1);
   if (!user) return;
   const QString name = ZVUserCell::nameOf(*user);
-  confirm(*this, "是否确定踢出成员: " + name,
-          QString("踢出成员 %1 后对方将失去目录的访问权限").arg(name), "确定踢出",
-          weakly([this, user] { kickOff(user); }));
+  ui::Question{.title = "是否确定踢出成员: " + name,
+               .message = QString("踢出成员 %1 后对方将失去目录的访问权限").arg(name),
+               .button = "确定踢出",
+               .form = ui::Question::warning}
+      .ask(weakly([this, user] { kickOff(user); }), this);
 }
 
 void MemberPage::kickOff(const ZelvarUserPtr& user) {
@@ -229,7 +232,9 @@ void MemberPage::removeRowOf(const ZelvarUserPtr& user) {
 void MemberPage::deleteAlbumOrLogoutAlbum() {
   const char* const outcome =
       isOwnerDir() ? "后，目录中的所有文件将丢失" : "后，你将失去目录的访问权限!";
-  confirm(*this, {}, leaveTitle() + outcome, leaveTitle(), weakly([this] { leaveForGood(); }));
+  ui::Question{
+      .message = leaveTitle() + outcome, .button = leaveTitle(), .form = ui::Question::warning}
+      .ask(weakly([this] { leaveForGood(); }), this);
 }
 
 void MemberPage::leaveForGood() {

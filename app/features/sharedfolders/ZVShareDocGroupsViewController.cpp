@@ -20,6 +20,7 @@
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/Question.h"
 
 using namespace sharedfolders;
 using GroupsPage = ZVShareDocGroupsViewController;
@@ -93,12 +94,10 @@ ui::PagePtr GroupsPage::viewControllerWithUserInfos(const QVariantMap&) {
 void GroupsPage::askToJoin(const QVariantMap& params, ui::ViewController* (*topPage)()) {
   logInvitation(params);
   const QString host = params.value("invite_nickname").toString();
-  const auto question =
-      ui::Alert::make(host.isEmpty() ? "加入共享目录？" : "加入" + host + "的共享目录？",
-                      params.value("dir_name").toString());
-  question->addCancel("取消");
-  question->addButton("加入", ui::AlertButton::normal, [=] { join(params, topPage); });
-  question->show();
+  ui::Question{.title = host.isEmpty() ? "加入共享目录？" : "加入" + host + "的共享目录？",
+               .message = params.value("dir_name").toString(),
+               .button = "加入"}
+      .ask([=] { join(params, topPage); });
 }
 
 void GroupsPage::join(const QVariantMap& params, ui::ViewController* (*topPage)()) {

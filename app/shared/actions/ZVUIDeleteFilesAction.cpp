@@ -11,7 +11,7 @@
 #include "app/shared/actions/BatchedRun.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -134,12 +134,11 @@ void ZVUIDeleteFilesAction::deleteItems(const ZelvarItemList& items, ui::ViewCon
   const QString title = std::ranges::any_of(items, isNoteRecord)  // notes do not come back
                             ? QString()
                             : QString("删除文件%1天内可在回收站找回").arg(kRecycleBinDays);
-  const auto sheet = ui::Alert::make(title, {}, ui::AlertStyle::sheet);
-  sheet->addButton(deleteTitle(items), ui::AlertButton::destructive, [=] {
+  const auto deleteThem = [=] {
     ZVMessageTip::loading({}, false);
     if (willDelete) willDelete();
     batchDeleteItems(items, completion);
-  });
-  sheet->addCancel("取消");
-  sheet->show(&page);
+  };
+  ui::Question{.title = title, .button = deleteTitle(items), .form = ui::Question::warning}.ask(
+      deleteThem, &page);
 }

@@ -8,6 +8,7 @@
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
@@ -28,11 +29,8 @@ void ZVUIDownloadAction::downloadFiles(const ZelvarItemList& items, ui::ViewCont
     alert->addCancel("确定");
     return alert->show(&page);
   }
-  const auto alert = ui::Alert::make("文件夹暂不支持存到本地，是否继续下载其它文件");
-  alert->addCancel("取消");
-  alert->addButton("继续", ui::AlertButton::normal,
-                   [files] { downloadOnThisNetwork(files, nullptr); });
-  alert->show(&page);
+  ui::Question{.title = "文件夹暂不支持存到本地，是否继续下载其它文件", .button = "继续"}.ask(
+      [files] { downloadOnThisNetwork(files, nullptr); }, &page);
 }
 
 void ZVUIDownloadAction::continueDownload(const ZelvarFileList& files, bool force) {

@@ -7,7 +7,7 @@
 #include "app/shared/share/ZVShareManager.h"
 #include "app/shared/share/ZVUIOpenTypeAction.h"
 #include "app/shared/share/ZVUIShareDirAction.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 #include "sdk/patch/runtime/Stubs.h"
@@ -37,14 +37,12 @@ void FileActionsViewController::openInAction() {
   if (ZVLocalFileManager::hasLocalFile(*file)) {
     return ZVUIOpenTypeAction::sharedInstance()->executeInViewController(*this, file);
   }
-  const auto alert = ui::Alert::make("下载后才能用其他应用打开");
-  alert->addCancel("取消");
-  alert->addButton("下载", ui::AlertButton::normal, weakly([this, file] {
-                     selectOnly(file);
-                     downloadItemAction();
-                     selectedSet().clear();
-                   }));
-  alert->show(this);
+  const auto download = [this, file] {
+    selectOnly(file);
+    downloadItemAction();
+    selectedSet().clear();
+  };
+  ui::Question{.title = "下载后才能用其他应用打开", .button = "下载"}.ask(weakly(download), this);
 }
 
 void FileActionsViewController::shareDirAction() {

@@ -25,6 +25,7 @@
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Question.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -63,13 +64,10 @@ void tellDone(const char* text, bool startsTasks) {
 void confirm(const BulkAction& action) {
   platform::logDebug(kModuleUI, action.logLine);
   reportTouch(action.statistic);
-  const auto alert = ui::Alert::make({}, action.question);
-  alert->addCancel("取消");
-  alert->addButton("确定", ui::AlertButton::normal, [action] {
+  ui::Question{.message = action.question}.ask([action] {
     action.run();
     tellDone(action.done, action.startsTasks);
   });
-  alert->show();
 }
 
 std::shared_ptr<ui::Button> headerButton(const QString& title, ui::Control::Handler tapped) {

@@ -15,7 +15,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 
 using platform::Queue;
 using platform::Url;
@@ -37,12 +37,9 @@ bool liesInInbox(const QString& path) {
 }
 
 void offerToOtherApps(const QString& path) {
-  const auto sheet = ui::Alert::make(QFileInfo(path).fileName(), {}, ui::AlertStyle::sheet);
-  sheet->addButton("用其他应用打开", ui::AlertButton::normal, [path] {
-    platform::Application::shared()->urlOpener().open(Url::fromFile(path));
-  });
-  sheet->addCancel("取消");
-  sheet->show();
+  ui::Question{
+      .title = QFileInfo(path).fileName(), .button = "用其他应用打开", .form = ui::Question::sheet}
+      .ask([path] { platform::Application::shared()->urlOpener().open(Url::fromFile(path)); });
 }
 
 void shareLog() {

@@ -11,7 +11,7 @@
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 
 using platform::Url;
 
@@ -36,10 +36,9 @@ QVariant webContent(const QVariant& value) {
 }
 
 void suggestUpdate() {
-  const auto alert = ui::Alert::make("请更新至最新版本", "当前版本暂不支持打开该链接");
-  alert->addCancel("取消");
-  alert->addButton("更新", ui::AlertButton::normal, ZVUpgradeManager::updateApplication);
-  alert->show();
+  ui::Question{
+      .title = "请更新至最新版本", .message = "当前版本暂不支持打开该链接", .button = "更新"}
+      .ask(ZVUpgradeManager::updateApplication);
 }
 
 }  // namespace

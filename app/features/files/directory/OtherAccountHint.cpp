@@ -6,7 +6,7 @@
 #include "base/Process.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/controls/Button.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -32,11 +32,8 @@ QString lastLoginUser() {
 }
 
 void exchangeAccount() {
-  const auto alert = ui::Alert::make({}, "确定注销当前账号?");
-  alert->addCancel("取消");
-  alert->addButton("确定", ui::AlertButton::normal,
-                   [] { ZVLoginManager::sharedInstance()->logoutWithTips(); });
-  alert->show();
+  ui::Question{.message = "确定注销当前账号?"}.ask(
+      [] { ZVLoginManager::sharedInstance()->logoutWithTips(); });
 }
 
 void updateEmptyView(ZVEmptyView& view, const QString& account) {

@@ -9,7 +9,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarGroup.h"
 
@@ -42,13 +42,11 @@ void askForName(ui::ViewController& page, const NamePrompt& prompt, const NameCh
 }
 
 void confirm(ui::ViewController& page, const QString& question, std::function<void()> request) {
-  const auto sheet = ui::Alert::make(question, {}, ui::AlertStyle::sheet);
-  sheet->addCancel("取消");
-  sheet->addButton("确定", ui::AlertButton::normal, [request = std::move(request)] {
+  const auto send = [request = std::move(request)] {
     ZVMessageTip::loading();
     request();
-  });
-  sheet->show(&page);
+  };
+  ui::Question{.title = question, .form = ui::Question::sheet}.ask(send, &page);
 }
 
 void showSuccess(const QString& text, int64_t groupId) {

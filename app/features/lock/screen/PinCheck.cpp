@@ -6,6 +6,7 @@
 #include "app/services/account/CloudSettingManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 
 namespace lock {
 namespace {
@@ -74,7 +75,8 @@ bool PinCheck::refuseIfExhausted(PinEntryView& entry) {
 }
 
 void askToGiveUpPin(ui::ViewController& page, std::function<void()> confirmed) {
-  askToConfirm(page, "点击继续将退出登录并废除原来的密码锁,是否继续", "继续", std::move(confirmed));
+  ui::Question{.title = "点击继续将退出登录并废除原来的密码锁,是否继续", .button = "继续"}.ask(
+      std::move(confirmed), &page);
 }
 
 }  // namespace lock

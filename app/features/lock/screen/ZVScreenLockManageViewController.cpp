@@ -9,6 +9,7 @@
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/controls/Switch.h"
+#include "platform/ui/pages/Question.h"
 
 namespace {
 
@@ -54,8 +55,8 @@ std::vector<lock::MenuPage::Row> ZVScreenLockManageViewController::makeRows() {
        [this] { lock::push(*this, std::make_shared<ZVModifyScreenLockViewController>()); }},
       {"关闭屏幕锁",
        [this] {
-         lock::askToConfirm(*this, "是否需要关闭屏幕锁", "确定",
-                            weakly([this] { closeScreenLock(); }));
+         ui::Question{.title = "是否需要关闭屏幕锁"}.ask(weakly([this] { closeScreenLock(); }),
+                                                         this);
        }},
   };
   if (ZVFingerprintLockViewController::isSupportFingerprintLock()) {

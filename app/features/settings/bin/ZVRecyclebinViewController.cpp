@@ -14,8 +14,8 @@
 #include "app/shared/views/messages/XKActivityIndicatorView.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
-#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Question.h"
 #include "platform/ui/view/Theme.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"
@@ -199,13 +199,10 @@ void ZVRecyclebinViewController::confirm(Action action, const ZelvarItemList& it
   if (items.isEmpty()) return;
   const bool erases = action == Action::erase;
   const QString words = countText(actions::itemsOf<ZelvarDir>(items).size(), items.size());
-  const auto sheet =
-      ui::Alert::make(erases ? "删除后无法再找回文件" : QString(), {}, ui::AlertStyle::sheet);
-  sheet->addButton(QString(erases ? "永久删除%1" : "还原%1到根目录").arg(words),
-                   erases ? ui::AlertButton::destructive : ui::AlertButton::normal,
-                   weakly([=, this] { perform(action, items); }));
-  sheet->addCancel("取消");
-  sheet->show(this);
+  ui::Question{.title = erases ? "删除后无法再找回文件" : QString(),
+               .button = QString(erases ? "永久删除%1" : "还原%1到根目录").arg(words),
+               .form = erases ? ui::Question::warning : ui::Question::sheet}
+      .ask(weakly([=, this] { perform(action, items); }), this);
 }
 
 void ZVRecyclebinViewController::perform(Action action, const ZelvarItemList& items) {

@@ -21,7 +21,7 @@
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Question.h"
 
 using Name = ZVSettingName;
 
@@ -130,22 +130,15 @@ void SettingsTableViewController::didTapRow(ui::IndexPath path) {
     case Name::security:
       return routes::open(*this, route::Security{});
     case Name::clearCache:
-      return confirm("清空Zelvar本地缓存数据(包括图片缓存和已下载文件)", {}, !device::isIPad(),
-                     clearCache);
+      return ui::Question{.title = "清空Zelvar本地缓存数据(包括图片缓存和已下载文件)",
+                          .form = device::isIPad() ? ui::Question::alert : ui::Question::sheet}
+          .ask(clearCache, this);
     case Name::restore:
-      return confirm({}, "是否要重置Zelvar本地数据库并重启应用", false, resetAndRelaunch);
+      return ui::Question{.message = "是否要重置Zelvar本地数据库并重启应用"}.ask(resetAndRelaunch,
+                                                                                 this);
     case Name::logOut:
-      return confirm({}, "确定注销当前帐号？", false, logOut);
+      return ui::Question{.message = "确定注销当前帐号？"}.ask(logOut, this);
     default:
       return;
   }
-}
-
-void SettingsTableViewController::confirm(const QString& title, const QString& message,
-                                          bool asSheet, void (*action)()) {
-  const auto alert =
-      ui::Alert::make(title, message, asSheet ? ui::AlertStyle::sheet : ui::AlertStyle::alert);
-  alert->addCancel("取消");
-  alert->addButton("确定", ui::AlertButton::normal, action);
-  alert->show(this);
 }

@@ -19,7 +19,6 @@ class SettingsTableViewController final : public settings::TablePage {
   void didTapRow(ui::IndexPath path) override;
 
   const ZVSettingItem& itemAt(ui::IndexPath path) const;
-  void confirm(const QString& title, const QString& message, bool asSheet, void (*action)());
 
   const std::vector<ZVSettingSectionItem> sectionItems_;
   platform::Observer observer_{this};

@@ -3,7 +3,8 @@
 #include <QRegularExpression>
 
 #include "app/common/NotificationNames.h"
-#include "app/features/clipboard/Controls.h"
+#include "app/features/clipboard/Cards.h"
+#include "app/features/clipboard/SystemText.h"
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"

@@ -2,8 +2,8 @@
 
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
+#include "app/features/clipboard/Cards.h"
 #include "app/features/clipboard/ClipBoardMessageDetailViewController.h"
-#include "app/features/clipboard/Controls.h"
 #include "app/features/clipboard/SendMessageView.h"
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/shared/screens/settings/SettingsCells.h"

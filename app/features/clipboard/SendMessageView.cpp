@@ -1,7 +1,8 @@
 #include "app/features/clipboard/SendMessageView.h"
 
 #include "app/common/device/CloudNetworkUtils.h"
-#include "app/features/clipboard/Controls.h"
+#include "app/features/clipboard/Cards.h"
+#include "app/features/clipboard/SystemText.h"
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/text/Text.h"

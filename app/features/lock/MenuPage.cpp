@@ -1,6 +1,5 @@
 #include "app/features/lock/MenuPage.h"
 
-#include "app/features/lock/Pages.h"
 #include "app/shared/screens/settings/SettingsCells.h"
 #include "platform/ui/pages/NavigationItem.h"
 

@@ -2,7 +2,6 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
-#include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVOpenSeparatePasswordViewController.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 #include "app/features/lock/password/ZVSeparatePasswordSettingViewController.h"
@@ -16,6 +15,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace {
@@ -135,5 +135,5 @@ void SecuritySettingTableViewController::didSelectRowAtIndexPath(ui::TableView& 
   table.deselect(true);
   const Protection& protection = kProtections[path.section];
   reportTouch(protection.statCode);
-  lock::push(*this, protection.isOn() ? protection.managePage() : protection.turnOnPage());
+  ui::push(*this, protection.isOn() ? protection.managePage() : protection.turnOnPage());
 }

@@ -9,6 +9,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Steps.h"
 
 namespace login {
 namespace {
@@ -51,21 +52,8 @@ std::shared_ptr<ui::BarItem> LoginPage::addDoneButton(const QString& title,
   return item;
 }
 
-bool LoginPage::isOnTop() const {
-  return navigationController() && navigationController()->topPage() == this;
-}
-
-void LoginPage::push(ui::PagePtr page) {
-  // An animated push would be dropped while this page is still sliding in.
-  if (isOnTop()) navigationController()->push(std::move(page), !isAnimating());
-}
-
-void LoginPage::pop() {
-  if (isOnTop()) navigationController()->pop(true);
-}
-
 void LoginPage::beginWaiting() {
-  if (isOnTop()) waiting_.once(kMomentSeconds, [this] { loadingTip_.show(); });
+  if (ui::isOnTop(*this)) waiting_.once(kMomentSeconds, [this] { loadingTip_.show(); });
 }
 
 void LoginPage::endWaiting() {

@@ -32,12 +32,7 @@ class LoginPage : public ui::ViewController {
   std::shared_ptr<ui::BarItem> addDoneButton(const QString& title, std::function<void()> action);
 
   /// Both do nothing unless this page is on top, so that a late response moves no other page.
-  void push(ui::PagePtr page);
-  void pop();
 
-  /// False from the moment when another page begins to cover this one, which keeps its keyboard
-  /// for a while longer.
-  bool isOnTop() const;
   /// Shows a spinner when the response takes longer than a moment. Only while this page is on top.
   void beginWaiting();
   /// Leaving the page ends it, too.

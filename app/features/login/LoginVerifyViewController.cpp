@@ -7,6 +7,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 
 using namespace login;
@@ -98,5 +99,5 @@ void LoginVerifyViewController::codeRefused(const ui::Image& nextImage) {
 
 void LoginVerifyViewController::loginFailed(const platform::Notification& failure) {
   showLoginFailure(failure);
-  closeTimer_.once(kSecondsToReadFailure, weakly([this] { pop(); }));
+  closeTimer_.once(kSecondsToReadFailure, weakly([this] { ui::pop(*this); }));
 }

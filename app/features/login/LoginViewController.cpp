@@ -11,6 +11,7 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewRotate360.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 #include "sdk/login/store/device/AuthexPlatformInfo.h"
@@ -52,15 +53,14 @@ void LoginViewController::addForm(const ui::View& heading) {
 }
 
 void LoginViewController::addLinks() {
-  const auto registerButton = view()->add(
-      linkButton("注册新帐号",
-                 weakly([this] { push(std::make_shared<RegisterPhoneNumberViewController>()); })));
+  const auto registerButton = view()->add(linkButton(
+      "注册新帐号", weakly([this] { ui::push<RegisterPhoneNumberViewController>(*this); })));
   registerButton->setFont(ui::systemFont(15));
   ui::Pin(registerButton).below(loginButton_.get(), 20).centerX();
 
-  const auto licenceButton = view()->add(
-      linkButton("Zelvar使用条款和隐私政策",
-                 weakly([this] { push(std::make_shared<RegisterAgreementViewController>()); })));
+  const auto licenceButton =
+      view()->add(linkButton("Zelvar使用条款和隐私政策",
+                             weakly([this] { ui::push<RegisterAgreementViewController>(*this); })));
   licenceButton->setTitleColor(colors::formText);
   ui::Pin(licenceButton).bottom(24).centerX();
 }
@@ -155,6 +155,6 @@ void LoginViewController::loginFailed(const platform::Notification& failure) {
 
 void LoginViewController::needVerification(const platform::Notification& request) {
   isAwayForPictureCode_ = true;
-  push(std::make_shared<LoginVerifyViewController>(
-      request.value(kZVVerificationCodeKey).value<ui::Image>()));
+  ui::push<LoginVerifyViewController>(*this,
+                                      request.value(kZVVerificationCodeKey).value<ui::Image>());
 }

@@ -6,6 +6,7 @@
 #include "app/shared/views/drawing/ImageResize.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 #include "platform/ui/view/Theme.h"
@@ -94,5 +95,5 @@ void QuickLoginViewController::GabbloLoginButtonPressed() {
 }
 
 void QuickLoginViewController::otherAccountLoginButtonPressed() {
-  push(std::make_shared<LoginViewController>("其它登录方式"));
+  ui::push<LoginViewController>(*this, "其它登录方式");
 }

@@ -1,6 +1,6 @@
 #include "app/features/sharedfolders/MemberCells.h"
 
-#include "app/features/sharedfolders/Support.h"
+#include "app/features/sharedfolders/FolderRequests.h"
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/view/Fonts.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/features/sharedfolders/Support.h"
+#include "app/features/sharedfolders/FolderRequests.h"
 #include "app/routes/TabPage.h"
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
 

@@ -11,6 +11,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/Steps.h"
 
 using namespace sharedfolders;
 using ChoosePage = ZVChooseZelvarFileViewController;
@@ -122,7 +123,7 @@ void ChoosePage::showListing(const ZelvarDirList& dirs, const ZelvarFileList& fi
 void ChoosePage::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
   const auto dir = itemAt(path).as<ZelvarDir>();
   if (!dir) return thumbSelectItemWithIndexPath(path);
-  push(*this, std::make_shared<ChoosePage>(shareDelegate_, dir));
+  ui::push<ChoosePage>(*this, shareDelegate_, dir);
   clearSelectItems();
 }
 

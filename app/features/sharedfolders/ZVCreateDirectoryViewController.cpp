@@ -1,13 +1,13 @@
 #include "app/features/sharedfolders/ZVCreateDirectoryViewController.h"
 
-#include "app/features/sharedfolders/Support.h"
+#include "app/features/sharedfolders/FolderRequests.h"
 #include "app/features/sharedfolders/ZVInviteFriendsViewController.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/Steps.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 using namespace sharedfolders;
@@ -32,8 +32,7 @@ void ZVCreateDirectoryViewController::create() {
   view()->endEditing();
   if (textField->text().isEmpty()) return ZVMessageTip::error("请输入目录名称");
   // The second half of a double tap may come when the folder is there already.
-  const bool isLeft = !navigationController() || navigationController()->topPage() != this;
-  if (isLeft || std::exchange(isCreating_, true)) return;
+  if (!ui::isOnTop(*this) || std::exchange(isCreating_, true)) return;
   ZVMessageTip::loading("创建中");
   hasFailed_ ? findOrSend() : send();
 }
@@ -68,5 +67,5 @@ void ZVCreateDirectoryViewController::didCreate(const ZelvarDirPtr& dir,
   if (error) return actions::showFailure(error, "共享目录创建失败");
   ZVMessageTip::hide(true);
   actions::reloadLists();
-  push(*this, std::make_shared<ZVInviteFriendsViewController>(dir));
+  ui::push<ZVInviteFriendsViewController>(*this, dir);
 }

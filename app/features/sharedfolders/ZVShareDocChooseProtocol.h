@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/features/sharedfolders/Support.h"
+#include "app/features/sharedfolders/FolderRequests.h"
 #include "app/services/local/ZVAssetInfo.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 

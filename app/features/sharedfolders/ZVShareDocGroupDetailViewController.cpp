@@ -25,6 +25,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Question.h"
+#include "platform/ui/pages/Steps.h"
 
 using namespace sharedfolders;
 using actions::itemsOf;
@@ -83,7 +84,7 @@ void GroupPage::viewDidLoad() {
   SharedListViewController::viewDidLoad();
   const auto showMembers = weakly([this](ui::BarItem&) {
     reportTouch(kTouchMembers);
-    push(*this, std::make_shared<ZVShareDocGroupMemberViewController>(currentDir_, rootDir_));
+    ui::push<ZVShareDocGroupMemberViewController>(*this, currentDir_, rootDir_);
   });
   navigationItem()->setRightItem(ui::BarItem::image(ui::Image::named("ic_share"), showMembers));
   observer_.observe(kCloudTaskFinishedNotification, [this](const platform::Notification& note) {
@@ -140,7 +141,7 @@ void GroupPage::showNewsOf(const ZelvarDirList& changed) {
 
 void GroupPage::didSelectItem(ui::IndexPath path) {
   if (const auto dir = itemAt(path).as<ZelvarDir>()) {
-    return push(*this, std::make_shared<GroupPage>(dir, rootDir_));
+    return ui::push<GroupPage>(*this, dir, rootDir_);
   }
   reportTouch(kTouchPreview);
   ZVBaseTypeViewController::didSelectItemAtIndexPath(*collectionView(), path);

@@ -18,6 +18,7 @@
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/Question.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
@@ -180,7 +181,7 @@ void MemberPage::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath pat
   table.deselect(true);
   if (path.item != 0) return;
   reportTouch(kTouchName);
-  push(*this, std::make_shared<ZVShareDocRenameViewController>(currentDir_, rootDir_));
+  ui::push<ZVShareDocRenameViewController>(*this, currentDir_, rootDir_);
 }
 
 // --- Removing a member ---

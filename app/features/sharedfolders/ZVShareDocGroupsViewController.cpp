@@ -21,6 +21,7 @@
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/Question.h"
+#include "platform/ui/pages/Steps.h"
 
 using namespace sharedfolders;
 using GroupsPage = ZVShareDocGroupsViewController;
@@ -178,7 +179,7 @@ ui::CellPtr GroupsPage::cellForItemAtIndexPath(ui::CollectionView& list, ui::Ind
 // --- Taps ---
 
 void GroupsPage::didSelectAction() {
-  push(*this, std::make_shared<ZVCreateDirectoryViewController>(proposedName(toShare_)));
+  ui::push<ZVCreateDirectoryViewController>(*this, proposedName(toShare_));
   reportTouch(kTouchCreate);
 }
 
@@ -200,6 +201,5 @@ void GroupsPage::askToShareInto(const ZelvarDirPtr& dir) {
 void GroupsPage::open(const ZelvarDirPtr& dir) {
   // Queued first, so that the redraw which the page's leaving causes finds the mark gone.
   manager().hasReadShareDocDir(dir);
-  push(*this, std::make_shared<ZVShareDocGroupDetailViewController>(dir, dir,
-                                                                    std::exchange(toShare_, {})));
+  ui::push<ZVShareDocGroupDetailViewController>(*this, dir, dir, std::exchange(toShare_, {}));
 }

@@ -1,7 +1,7 @@
 #include "app/features/sharedfolders/ZVShareDocRenameViewController.h"
 
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/features/sharedfolders/Support.h"
+#include "app/features/sharedfolders/FolderRequests.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"

@@ -60,6 +60,5 @@ void NoticeBar::showActivityPage(const QString& title, const platform::Url& url)
   const auto page = std::make_shared<WebViewController>();
   page->defaultTitle = title;
   page->setLoadedURL(url);
-  page->setHidesBottomBarWhenPushed(true);
   navigation->push(page, true);
 }

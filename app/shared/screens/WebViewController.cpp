@@ -67,7 +67,6 @@ std::shared_ptr<ui::NavigationController> WebViewController::viewControllerWithS
   if (encoded.isEmpty()) return nullptr;
   const auto page = pageForLink(Url(QString::fromUtf8(QByteArray::fromBase64(encoded.toLatin1()))));
   if (!page) return nullptr;
-  page->setHidesBottomBarWhenPushed(true);
   return std::make_shared<ui::NavigationController>(page, std::make_shared<BlurNavigationBar>());
 }
 
@@ -88,6 +87,7 @@ bool WebViewController::openURL(const Url& url) {
 WebViewController::WebViewController()
     : webView_(std::make_shared<desk::WebView>()), toolBar_(std::make_shared<WebToolBar>()) {
   setAdjustsScrollInsets(false);
+  setHidesBottomBarWhenPushed(true);
 }
 
 void WebViewController::viewDidLoad() {

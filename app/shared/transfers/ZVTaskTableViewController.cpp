@@ -345,6 +345,5 @@ void ZVTaskTableViewController::openTipBarAction() {
   if (!tip) return;
   const auto page = std::make_shared<taskListBarWebViewController>();
   page->setLoadedURL(account::withUserStateIfTrusted(platform::Url(tip->jumpURL)));
-  page->setHidesBottomBarWhenPushed(true);
   navigationController()->push(page, true);
 }

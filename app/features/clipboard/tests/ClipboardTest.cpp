@@ -1,7 +1,8 @@
 #include <gmock/gmock.h>
 
+#include "app/features/clipboard/Cards.h"
 #include "app/features/clipboard/ClipboardViewController.h"
-#include "app/features/clipboard/Controls.h"
+#include "app/features/clipboard/SystemText.h"
 #include "app/features/clipboard/tests/ClipboardPhone.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/testing/AppTest.h"

@@ -2,10 +2,11 @@
 
 #include "app/common/ZVNotification.h"
 #include "app/common/device/CloudNetworkUtils.h"
-#include "app/features/lock/Pages.h"
+#include "app/features/lock/Alerts.h"
 #include "app/features/lock/SecuritySettingTableViewController.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/ui/pages/Steps.h"
 
 namespace lock {
 namespace {
@@ -41,7 +42,7 @@ void CurrentPasswordPage::leaveIfOff(std::function<void()> otherwise) {
   const auto answered = [this, otherwise](bool isOn, const platform::Error& error) {
     setBusy(false);
     if (isOn || error) return otherwise();
-    popTo<SecuritySettingTableViewController>(*this);
+    ui::popTo<SecuritySettingTableViewController>(*this);
     ZVNotification::postNotificationName(kSeparatePasswordCloseSuccess, nullptr);
   };
   Manager::sharedManager()->pwdQuery(weakly(answered));

@@ -2,7 +2,7 @@
 
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/features/lock/Pages.h"
+#include "app/features/lock/Alerts.h"
 #include "app/features/lock/password/ZVForgetSeparatePasswordViewController.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 #include "app/services/account/ZVLoginManager.h"

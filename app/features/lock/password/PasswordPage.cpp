@@ -1,7 +1,8 @@
 #include "app/features/lock/password/PasswordPage.h"
 
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/features/lock/Pages.h"
+#include "app/features/lock/Alerts.h"
+#include "app/features/lock/ForgetButton.h"
 #include "app/features/lock/password/ZVForgetSeparatePasswordViewController.h"
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"

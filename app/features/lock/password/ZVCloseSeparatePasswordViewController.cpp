@@ -1,9 +1,9 @@
 #include "app/features/lock/password/ZVCloseSeparatePasswordViewController.h"
 
 #include "app/common/ZVNotification.h"
-#include "app/features/lock/Pages.h"
 #include "app/features/lock/SecuritySettingTableViewController.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/ui/pages/Steps.h"
 
 ZVCloseSeparatePasswordViewController::ZVCloseSeparatePasswordViewController()
     : CurrentPasswordPage(
@@ -19,6 +19,6 @@ void ZVCloseSeparatePasswordViewController::verified(const QByteArray& digest) {
 void ZVCloseSeparatePasswordViewController::didDelete(const platform::Error& error) {
   setBusy(false);
   if (error) return ZVMessageTip::warnning("独立密码关闭失败");
-  lock::popTo<SecuritySettingTableViewController>(*this);
+  ui::popTo<SecuritySettingTableViewController>(*this);
   ZVNotification::postNotificationName(kSeparatePasswordCloseSuccess, nullptr);
 }

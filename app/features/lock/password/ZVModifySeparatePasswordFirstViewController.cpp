@@ -1,7 +1,7 @@
 #include "app/features/lock/password/ZVModifySeparatePasswordFirstViewController.h"
 
-#include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVModifySeparatePasswordSecondViewController.h"
+#include "platform/ui/pages/Steps.h"
 
 ZVModifySeparatePasswordFirstViewController::ZVModifySeparatePasswordFirstViewController()
     : CurrentPasswordPage({.title = "修改独立密码",
@@ -12,5 +12,5 @@ ZVModifySeparatePasswordFirstViewController::ZVModifySeparatePasswordFirstViewCo
 
 void ZVModifySeparatePasswordFirstViewController::verified(const QByteArray& digest) {
   setBusy(false);
-  lock::push(*this, std::make_shared<ZVModifySeparatePasswordSecondViewController>(digest));
+  ui::push<ZVModifySeparatePasswordSecondViewController>(*this, digest);
 }

@@ -2,10 +2,10 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 #include "app/features/lock/password/ZVSeparatePasswordSettingViewController.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/ui/pages/Steps.h"
 
 ZVModifySeparatePasswordSecondViewController::ZVModifySeparatePasswordSecondViewController(
     QByteArray pwdMd5Old)
@@ -25,6 +25,6 @@ void ZVModifySeparatePasswordSecondViewController::didModify(const platform::Err
   setBusy(false);
   view()->endEditing();
   if (error) return ZVMessageTip::error("独立密码修改失败");
-  lock::popTo<ZVSeparatePasswordSettingViewController>(*this);
+  ui::popTo<ZVSeparatePasswordSettingViewController>(*this);
   ZVNotification::postNotificationName(kSeparatePasswordModifySuccess, nullptr);
 }

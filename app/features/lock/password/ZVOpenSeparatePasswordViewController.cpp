@@ -2,9 +2,9 @@
 
 #include "app/common/ZVNotification.h"
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/ui/pages/Steps.h"
 
 using Manager = ZVSeparatePasswordManager;
 
@@ -34,6 +34,6 @@ void ZVOpenSeparatePasswordViewController::didAdd(const platform::Error& error) 
                                    ? "您已在其它端设置过独立密码"
                                    : cloudErrorDesc(error, "独立密码开启失败"));
   }
-  lock::pop(*this);
+  ui::pop(*this);
   ZVNotification::postNotificationName(kSeparatePasswordOpenSuccess, nullptr);
 }

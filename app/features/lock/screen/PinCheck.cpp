@@ -1,6 +1,6 @@
 #include "app/features/lock/screen/PinCheck.h"
 
-#include "app/features/lock/Pages.h"
+#include "app/features/lock/Alerts.h"
 #include "app/features/lock/screen/PinEntryView.h"
 #include "app/features/lock/screen/ScreenLock.h"
 #include "app/services/account/CloudSettingManager.h"

@@ -1,6 +1,6 @@
 #include "app/features/lock/screen/PinEntryView.h"
 
-#include "app/features/lock/Pages.h"
+#include "app/features/lock/ForgetButton.h"
 #include "app/features/lock/screen/ZVScreenLockIndicateDotView.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"

@@ -2,10 +2,10 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/features/lock/Pages.h"
 #include "app/features/lock/screen/PinCheck.h"
 #include "app/features/lock/screen/ScreenLock.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/ui/pages/Steps.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ void ZVModifyScreenLockViewController::viewDidLoad() {
       *view(), {.prompt = kNewPinPrompt,
                 .bottomRoom = 16,
                 .completed = weakly([this](const QString& pin) { take(pin); }),
-                .cancelled = weakly([this] { lock::pop(*this); }),
+                .cancelled = weakly([this] { ui::pop(*this); }),
                 .forgotten = weakly([this] { lock::askToGiveUpPin(*this, lock::signOut); })});
 }
 
@@ -43,6 +43,6 @@ void ZVModifyScreenLockViewController::take(const QString& pin) {
 
 void ZVModifyScreenLockViewController::replace(const QString& pin) {
   if (!lock::storePin(pin)) return entry_->reopen(kNewPinPrompt);
-  lock::pop(*this);
+  ui::pop(*this);
   ZVNotification::postNotificationName(kScreenLockIsModifySuccess, nullptr);
 }

@@ -2,7 +2,6 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/features/lock/Pages.h"
 #include "app/features/lock/screen/ScreenLock.h"
 #include "app/features/lock/screen/ZVFingerprintLockViewController.h"
 #include "app/features/lock/screen/ZVModifyScreenLockViewController.h"
@@ -10,6 +9,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/controls/Switch.h"
 #include "platform/ui/pages/Question.h"
+#include "platform/ui/pages/Steps.h"
 
 namespace {
 
@@ -40,7 +40,7 @@ void ZVScreenLockManageViewController::viewDidLoad() {
                 .dotsGap = 10,
                 .bottomRoom = 36,
                 .completed = weakly([this](const QString& pin) { verifyTheOriginalPassword(pin); }),
-                .cancelled = weakly([this] { lock::pop(*this); }),
+                .cancelled = weakly([this] { ui::pop(*this); }),
                 .forgotten = weakly([this] { lock::askToGiveUpPin(*this, lock::signOut); })});
   gate_->setBackgroundColor(view()->backgroundColor());
 }
@@ -51,8 +51,7 @@ void ZVScreenLockManageViewController::viewDidAppear(bool) {
 
 std::vector<lock::MenuPage::Row> ZVScreenLockManageViewController::makeRows() {
   std::vector<Row> rows{
-      {"修改屏幕锁",
-       [this] { lock::push(*this, std::make_shared<ZVModifyScreenLockViewController>()); }},
+      {"修改屏幕锁", [this] { ui::push<ZVModifyScreenLockViewController>(*this); }},
       {"关闭屏幕锁",
        [this] {
          ui::Question{.title = "是否需要关闭屏幕锁"}.ask(weakly([this] { closeScreenLock(); }),
@@ -75,5 +74,5 @@ void ZVScreenLockManageViewController::verifyTheOriginalPassword(const QString& 
 void ZVScreenLockManageViewController::closeScreenLock() {
   lock::removePin();
   ZVNotification::postNotificationName(kScreenLockIsCloseSuccess, nullptr);
-  lock::pop(*this);
+  ui::pop(*this);
 }

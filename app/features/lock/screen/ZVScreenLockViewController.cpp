@@ -2,11 +2,11 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/features/lock/Pages.h"
 #include "app/features/lock/screen/ScreenLock.h"
 #include "app/features/lock/screen/ZVFingerprintLockViewController.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Steps.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ void ZVScreenLockViewController::viewDidLoad() {
       *view(), {.prompt = kPinPrompt,
                 .rowSpace = 18,
                 .completed = weakly([this](const QString& pin) { take(pin); }),
-                .cancelled = weakly([this] { lock::pop(*this); })});
+                .cancelled = weakly([this] { ui::pop(*this); })});
 }
 
 void ZVScreenLockViewController::take(const QString& pin) {
@@ -46,7 +46,7 @@ void ZVScreenLockViewController::turnOn(const QString& pin) {
     offerFingerprint();  // says that the lock works, and a message would cover it
   } else {
     ZVMessageTip::success("屏幕锁已开启");
-    lock::pop(*this);
+    ui::pop(*this);
   }
   ZVNotification::postNotificationName(kScreenLockIsOpenSuccess, nullptr);
 }
@@ -61,5 +61,5 @@ void ZVScreenLockViewController::offerFingerprint() {
 
 void ZVScreenLockViewController::openFingerpoint(bool on) {
   ZVFingerprintLockViewController::setOpenFingerprintLockOn(on);
-  lock::pop(*this);
+  ui::pop(*this);
 }

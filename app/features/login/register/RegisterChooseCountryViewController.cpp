@@ -6,6 +6,7 @@
 #include "platform/foundation/records/PropertyList.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/lists/TableCell.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Label.h"
 
 namespace {
@@ -69,5 +70,5 @@ void RegisterChooseCountryViewController::didSelectRowAtIndexPath(ui::TableView&
                                                                   ui::IndexPath path) {
   const QString country = countryAt(path);
   didSelectCountry_(country, countryToCode_.value(country));
-  pop();
+  ui::pop(*this);
 }

@@ -11,6 +11,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/BarItem.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 
 using namespace login;
@@ -77,8 +78,7 @@ void RegisterPasswordViewController::finishAction() {
 
 void RegisterPasswordViewController::regGetAcctount_secc(const QString& kxAccount,
                                                          const QString& password) {
-  push(std::make_shared<RegisterSuccessViewController>(context_->formattedNumber(), kxAccount,
-                                                       password));
+  ui::push<RegisterSuccessViewController>(*this, context_->formattedNumber(), kxAccount, password);
 }
 
 void RegisterPasswordViewController::regFailed(int code, const QString& msg) {

@@ -9,6 +9,7 @@
 #include "app/shared/views/Colors.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Pictures.h"
 #include "platform/ui/view/Screen.h"
@@ -72,15 +73,17 @@ void RegisterPhoneNumberViewController::addAgreement(const ui::View& form) {
   const auto label = view()->add(
       std::make_shared<ui::Label>("已阅读并同意", ui::systemFont(13), colors::formText));
   ui::Pin(label).below(&form, 16).after(acceptButton_.get(), 8).height(22);
-  const auto licenceButton = view()->add(
-      linkButton("Zelvar使用条款和隐私政策",
-                 weakly([this] { push(std::make_shared<RegisterAgreementViewController>()); })));
+  const auto licenceButton =
+      view()->add(linkButton("Zelvar使用条款和隐私政策",
+                             weakly([this] { ui::push<RegisterAgreementViewController>(*this); })));
   ui::Pin(licenceButton).below(&form, 16).after(label.get(), 2).height(22);
 }
 
 void RegisterPhoneNumberViewController::chooseCountry() {
-  push(std::make_shared<RegisterChooseCountryViewController>(weakly(
-      [this](const QString& country, const QString& code) { updateCountryInfo(country, code); })));
+  ui::push<RegisterChooseCountryViewController>(
+      *this, weakly([this](const QString& country, const QString& code) {
+        updateCountryInfo(country, code);
+      }));
 }
 
 void RegisterPhoneNumberViewController::updateCountryInfo(const QString& country,
@@ -94,7 +97,7 @@ void RegisterPhoneNumberViewController::updateNextStepButton() {
 }
 
 void RegisterPhoneNumberViewController::nextAction() {
-  if (!isOnTop() || !nextButton_->isEnabled()) return;
+  if (!ui::isOnTop(*this) || !nextButton_->isEnabled()) return;
   context_->qelSdk()->resetRegProcess();
   // After a return from a later page, that page was the delegate.
   context_->delegate = this;
@@ -112,7 +115,7 @@ void RegisterPhoneNumberViewController::regCheck_secc() {
 }
 
 void RegisterPhoneNumberViewController::regReqSmsCode_secc() {
-  push(std::make_shared<RegisterVerifyCodeViewController>(context_));
+  ui::push<RegisterVerifyCodeViewController>(*this, context_);
 }
 
 void RegisterPhoneNumberViewController::reportUnsent(int result) {
@@ -123,8 +126,7 @@ void RegisterPhoneNumberViewController::regFailed(int code, const QString& msg) 
   const QString text = msg.isNull() ? RegisterContext::errorMessageWithCode(code) : msg;
   platform::logError(kModuleRegister,
                      QStringLiteral("注册失败|code=%1, err=%2").arg(code).arg(text));
-  push(std::make_shared<RegisterErrorViewController>(context_, cloudErrorWithCodeDesc(code, text),
-                                                     this));
+  ui::push<RegisterErrorViewController>(*this, context_, cloudErrorWithCodeDesc(code, text), this);
 }
 
 void RegisterPhoneNumberViewController::registerErrorViewControllerDidClickLogin() {

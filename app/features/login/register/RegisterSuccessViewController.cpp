@@ -13,6 +13,7 @@
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 
 using namespace login;
@@ -39,8 +40,8 @@ void RegisterSuccessViewController::viewDidLoad() {
     ZVMessageTip::tip(cloudErrorDesc(failure.value(kZVErrorKey).value<platform::Error>()));
   });
   observer_.observe(kLoginNeedVerficationNotification, [this](const auto& request) {
-    push(std::make_shared<LoginVerifyViewController>(
-        request.value(kZVVerificationCodeKey).template value<ui::Image>()));
+    ui::push<LoginVerifyViewController>(
+        *this, request.value(kZVVerificationCodeKey).template value<ui::Image>());
   });
   addControls();
   platform::Queue::main().async(weakly([this] { takeScreenshot(); }));

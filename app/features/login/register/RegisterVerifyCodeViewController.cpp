@@ -8,6 +8,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/BarItem.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 
 using namespace login;
@@ -51,7 +52,7 @@ void RegisterVerifyCodeViewController::viewDidLoad() {
 }
 
 void RegisterVerifyCodeViewController::nextAction() {
-  if (!isOnTop() || smsTextField_->text().isEmpty()) return;
+  if (!ui::isOnTop(*this) || smsTextField_->text().isEmpty()) return;
   context_->delegate = this;
   const int result = context_->qelSdk()->registerSubmitSmsCode(smsTextField_->text());
   logUnsent("registerSubmitSmsCode", result);
@@ -83,7 +84,7 @@ void RegisterVerifyCodeViewController::regReqSmsCode_nextResentTime(uint16_t sec
 }
 
 void RegisterVerifyCodeViewController::regCheckSmsCode_secc() {
-  push(std::make_shared<RegisterPasswordViewController>(context_));
+  ui::push<RegisterPasswordViewController>(*this, context_);
 }
 
 void RegisterVerifyCodeViewController::regFailed(int code, const QString& msg) {

@@ -1,10 +1,10 @@
 #include "app/features/settings/debug/ServerSettings.h"
 
 #include "app/common/settings/CloudUserDefaultsUtils.h"
-#include "app/features/settings/PageSupport.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/text/TextField.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
@@ -56,7 +56,7 @@ auto TZServerSettingViewController::menus() -> std::vector<Entry> {
     entries.push_back({server.title, choose, !isCustom && server.address == current});
   }
   entries.push_back(
-      {kCustomTitle, [this] { settings::push<TZServerCustomViewController>(*this); }, isCustom});
+      {kCustomTitle, [this] { ui::push<TZServerCustomViewController>(*this); }, isCustom});
   return entries;
 }
 

@@ -1,7 +1,7 @@
 #include "app/features/settings/debug/TZDebugViewController.h"
 
 #include "app/common/device/ZVUtil.h"
-#include "app/features/settings/PageSupport.h"
+#include "app/features/settings/LogSharing.h"
 #include "app/features/settings/debug/ServerSettings.h"
 #include "app/features/settings/debug/TZLogViewController.h"
 #include "app/features/settings/debug/ZVPhotoGenMgr.h"
@@ -9,6 +9,7 @@
 #include "app/services/account/reports/CrashReportHelper.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/text/TextField.h"
 
 namespace {
@@ -40,9 +41,9 @@ void genPhoto() {
 auto TZDebugViewController::menus() -> std::vector<Entry> {
   return {
       {ZVUtil::getPUV()},
-      {"QEL服务器设置", [this] { settings::push<TZServerSettingViewController>(*this); }},
-      {"上传服务器设置", [this] { settings::push<TZUploadSdkSettingViewController>(*this); }},
-      {"查看LOG", [this] { settings::push<TZLogViewController>(*this); }},
+      {"QEL服务器设置", [this] { ui::push<TZServerSettingViewController>(*this); }},
+      {"上传服务器设置", [this] { ui::push<TZUploadSdkSettingViewController>(*this); }},
+      {"查看LOG", [this] { ui::push<TZLogViewController>(*this); }},
       {"上报LOG", reportLog},
       {"KX或Gabblo发送LOG", [this] { settings::shareLog(*this); }},
       {"生成随机照片", genPhoto},

@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 
-#include "app/features/settings/PageSupport.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/desk/MessageComposer.h"

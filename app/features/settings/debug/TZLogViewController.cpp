@@ -1,7 +1,6 @@
 #include "app/features/settings/debug/TZLogViewController.h"
 
 #include "app/common/LogModules.h"
-#include "app/features/settings/PageSupport.h"
 #include "app/features/settings/debug/TZLogSelectionController.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
@@ -9,6 +8,7 @@
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
@@ -121,7 +121,7 @@ void TZLogViewController::rightBarButtonAction() {
   view()->endEditing();
   const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
   sheet->addButton("发送日志", ui::AlertButton::normal,
-                   weakly([this] { settings::push<TZLogSelectionController>(*this); }));
+                   weakly([this] { ui::push<TZLogSelectionController>(*this); }));
   sheet->addButton("清除日志", ui::AlertButton::normal, weakly([this] { didClearLog(); }));
   sheet->addCancel("取消");
   sheet->show(this);

@@ -5,7 +5,7 @@
 #include "app/common/device/DeviceEx.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/common/settings/ConfigKeys.h"
-#include "app/features/settings/PageSupport.h"
+#include "app/common/text/Links.h"
 #include "app/features/settings/ZVFavouriteViewController.h"
 #include "app/features/settings/bin/ZVRecycleBinManager.h"
 #include "app/features/settings/bin/ZVRecyclebinViewController.h"
@@ -24,6 +24,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/notices/ZVActivityManager.h"
+#include "app/shared/screens/WebViewController.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
@@ -32,6 +33,7 @@
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/ImageView.h"
 
@@ -44,6 +46,12 @@ const QString kContactsGuideShownKey = "__kEnterDOZozWebKey___";
 constexpr double kToolRowHeight = 50;
 constexpr double kButtonSide = 28;
 constexpr double kDotSide = 10;
+
+void pushWebPage(ui::ViewController& from, const QString& url) {
+  const auto page = std::make_shared<WebViewController>();
+  page->setLoadedURL(URLWithUTF8String(url));
+  ui::push(from, page);
+}
 
 }  // namespace
 
@@ -117,7 +125,7 @@ void ToolBoxTableViewController::setUpTableViewData() {
   if (!info.banners.empty()) sections_.push_back({bannerRow(info)});
   sections_.push_back(toolRows(info.shareLinksManagerURL));
   sections_.push_back({{"设置", "ic_setting.png", 33020,
-                        [this] { settings::push<SettingsTableViewController>(*this); }}});
+                        [this] { ui::push<SettingsTableViewController>(*this); }}});
 }
 
 auto ToolBoxTableViewController::bannerRow(const AdvertiseInfo& info) -> ToolBoxTableViewItem {
@@ -125,7 +133,7 @@ auto ToolBoxTableViewController::bannerRow(const AdvertiseInfo& info) -> ToolBox
   for (const AdvertiseInfo::Banner& banner : info.banners) titles << banner.title;
   const auto view = std::make_shared<CyclingBanner>(titles);
   const auto open = [this, view, banners = info.banners] {
-    settings::pushWebPage(*this, banners[view->currentIndex()].url);
+    pushWebPage(*this, banners[view->currentIndex()].url);
   };
   const auto decorate = [view](Cell& cell) {
     cell.textLabel()->setText({});
@@ -152,17 +160,17 @@ auto ToolBoxTableViewController::toolRows(const QString& shareLinksManagerURL) -
   Section rows{{"共享", "ShareGroup.png", 33004, openShared, markShared}};
   if (!shareLinksManagerURL.isEmpty()) {
     rows.push_back({"分享链接", "ic_sharelink.png", 0,
-                    [=, this] { settings::pushWebPage(*this, shareLinksManagerURL); }});
+                    [=, this] { pushWebPage(*this, shareLinksManagerURL); }});
   }
   if (!device::isIPad()) {
     rows.push_back({"通讯录", "ic_contacts.png", 33005, [this] { jumpToDOZoz(); }});
   }
-  rows.push_back({"收藏夹", "ic_star.png", 33008,
-                  [this] { settings::push<ZVFavouriteViewController>(*this); }});
+  rows.push_back(
+      {"收藏夹", "ic_star.png", 33008, [this] { ui::push<ZVFavouriteViewController>(*this); }});
   rows.push_back({"剪贴板", "ic_clipboard_toolbox.png", 0,
                   [this] { routes::open(*this, route::Clipboard{}); }});
   rows.push_back({"回收站", "ic_recycle.png", 33010,
-                  [this] { settings::push<ZVRecyclebinViewController>(*this); }, countOverdue});
+                  [this] { ui::push<ZVRecyclebinViewController>(*this); }, countOverdue});
   rows.push_back({"清理手机已备份照片", "ic_mobile.png", 33017,
                   [this] { routes::open(*this, route::Link{.url = "zelvar://photocleaner"}); }});
   return rows;
@@ -177,8 +185,8 @@ void ToolBoxTableViewController::jumpToDOZoz() {
     return;
   }
   Defaults::setBool(true, kContactsGuideShownKey);
-  settings::pushWebPage(*this, platform::deploymentText("web.contacts_guide") +
-                                   QString("/?from=3040&app_install=%1").arg(int{isInstalled}));
+  pushWebPage(*this, platform::deploymentText("web.contacts_guide") +
+                         QString("/?from=3040&app_install=%1").arg(int{isInstalled}));
 }
 
 int ToolBoxTableViewController::numberOfSections(ui::TableView&) {
@@ -227,7 +235,7 @@ void ToolBoxTableViewController::onActivitityIconPressed() {
   if (navigationController()->topPage() != this) return;
   reportTouch(33002);
   if (!isStWebRefreshed_) return ZVMessageTip::warnning("刷新信息中，请稍后重试");
-  settings::push<ActivityWebViewController>(*this);
+  ui::push<ActivityWebViewController>(*this);
   hideActRedDot();
 }
 

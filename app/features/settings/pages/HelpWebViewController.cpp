@@ -3,13 +3,13 @@
 #include "app/common/LogModules.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/Links.h"
-#include "app/features/settings/PageSupport.h"
 #include "app/features/settings/pages/ZVSettingFeedbackViewController.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
 #include "platform/net/HttpClient.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/Steps.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 namespace {
@@ -34,8 +34,7 @@ void HelpWebViewController::viewDidLoad() {
   WebViewController::viewDidLoad();
   navigationItem()->setBackTitle("");
   navigationItem()->setRightItem(ui::BarItem::text(
-      "反馈",
-      weakly([this](ui::BarItem&) { settings::push<ZVSettingFeedbackViewController>(*this); })));
+      "反馈", weakly([this](ui::BarItem&) { ui::push<ZVSettingFeedbackViewController>(*this); })));
 }
 
 void HelpWebViewController::didFailLoad(desk::WebView& view, const platform::Error& error) {

@@ -1,6 +1,5 @@
 #include "app/features/settings/pages/InviteFriendsTableViewController.h"
 
-#include "app/features/settings/PageSupport.h"
 #include "app/shared/screens/settings/SettingsCells.h"
 #include "app/shared/share/ViewControllerMessage.h"
 #include "app/shared/share/qrcode/ZVQRCodeHandler.h"

@@ -3,7 +3,6 @@
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/DeviceEx.h"
-#include "app/features/settings/PageSupport.h"
 #include "app/features/settings/debug/TZDebugViewController.h"
 #include "app/features/settings/pages/AboutTableViewController.h"
 #include "app/features/settings/pages/HelpWebViewController.h"
@@ -22,6 +21,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Question.h"
+#include "platform/ui/pages/Steps.h"
 
 using Name = ZVSettingName;
 
@@ -125,7 +125,7 @@ void SettingsTableViewController::didTapRow(ui::IndexPath path) {
   platform::logDebug(kModuleUI, "点击" + item.title());
   if (item.statCode()) reportTouch(*item.statCode());
   if (item.disabled()) return;
-  if (const ui::PagePtr page = item.targetViewController()) return settings::push(*this, page);
+  if (const ui::PagePtr page = item.targetViewController()) return ui::push(*this, page);
   switch (item.name()) {
     case Name::security:
       return routes::open(*this, route::Security{});

@@ -1,7 +1,7 @@
 #include "app/features/settings/pages/ZVSettingFeedbackViewController.h"
 
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/features/settings/PageSupport.h"
+#include "app/features/settings/LogSharing.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"

@@ -1,7 +1,6 @@
-#include "app/features/sharedfolders/Support.h"
+#include "app/features/sharedfolders/FolderRequests.h"
 
 #include "base/Process.h"
-#include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 namespace sharedfolders {
@@ -13,11 +12,6 @@ uint64_t ownerUinOf(const ZelvarDir& rootDir) {
 
 ZelvarSDK& sdk() {
   return *base::shared<ZelvarSDK>();
-}
-
-void push(ui::ViewController& from, const ui::PagePtr& page) {
-  ui::NavigationController* const stack = from.navigationController();
-  if (stack && stack->topPage() == &from) stack->push(page, !from.isAnimating());
 }
 
 }  // namespace sharedfolders

@@ -2,7 +2,8 @@
 
 #include "platform/ui/controls/Button.h"
 
-/// What the clipboard's pages are made of. Main thread.
+/// Cards with texts and the buttons below them, of which the clipboard's pages are made. Main
+/// thread.
 namespace clipboard {
 
 inline constexpr auto kNoNetworkTip = "网络未连接，请检查网络后再试";
@@ -18,9 +19,5 @@ std::shared_ptr<ui::Button> whiteButton(const QString& title, std::function<void
 /// Lays the card over the parent, and the buttons side by side below it.
 void addCardOverButtons(ui::View& parent, const ui::ViewPtr& card,
                         const std::vector<ui::ViewPtr>& buttons);
-
-/// The text on the phone's own pasteboard.
-QString systemText();
-void setSystemText(const QString& text);
 
 }  // namespace clipboard

@@ -1,27 +1,11 @@
-#include "app/features/settings/PageSupport.h"
+#include "app/features/settings/LogSharing.h"
 
-#include "app/common/text/Links.h"
 #include "app/services/account/ShareableLog.h"
-#include "app/shared/screens/WebViewController.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/desk/OpenWithMenu.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/ui/pages/NavigationController.h"
 
 namespace settings {
-
-void push(ui::ViewController& from, const ui::PagePtr& page) {
-  auto* stack = dynamic_cast<ui::NavigationController*>(&from);
-  if (!stack) stack = from.navigationController();
-  page->setHidesBottomBarWhenPushed(true);
-  if (stack) stack->push(page, true);
-}
-
-void pushWebPage(ui::ViewController& from, const QString& url) {
-  const auto page = std::make_shared<WebViewController>();
-  page->setLoadedURL(URLWithUTF8String(url));
-  push(from, page);
-}
 
 void shareLog(ui::ViewController& over) {
   const auto offer = platform::onMain(over.weakly([&over](const QString& path) {

@@ -1,4 +1,4 @@
-#include "app/features/clipboard/Controls.h"
+#include "app/features/clipboard/Cards.h"
 
 #include "app/shared/views/Colors.h"
 #include "platform/ui/layout/Pin.h"
@@ -75,15 +75,6 @@ void addCardOverButtons(ui::View& parent, const ui::ViewPtr& card,
     if (button == buttons.back()) pin.right(kMargin);
     before = button.get();
   }
-}
-
-QString systemText() {
-  ui::Host* const host = ui::Screen::main().host();
-  return host ? host->clipboardText() : QString();
-}
-
-void setSystemText(const QString& text) {
-  if (ui::Host* const host = ui::Screen::main().host()) host->setClipboardText(text);
 }
 
 }  // namespace clipboard

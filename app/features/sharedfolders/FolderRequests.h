@@ -1,10 +1,9 @@
 #pragma once
 
-#include "platform/ui/pages/ViewController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 
-/// What the pages of shared folders have in common. Main thread.
+/// What requests about shared folders need. Main thread.
 namespace sharedfolders {
 
 /// Items of the user's own cloud that are to be copied into a shared folder.
@@ -21,8 +20,5 @@ struct OwnItems {
 uint64_t ownerUinOf(const ZelvarDir& rootDir);
 
 ZelvarSDK& sdk();
-
-/// Does nothing when another page has come on top meanwhile, as after a double tap.
-void push(ui::ViewController& from, const ui::PagePtr& page);
 
 }  // namespace sharedfolders

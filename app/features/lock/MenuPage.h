@@ -1,14 +1,11 @@
 #pragma once
 
-#include "app/shared/screens/settings/ZVSettingBaseViewController.h"
-#include "platform/ui/lists/TableView.h"
+#include "app/shared/screens/TablePage.h"
 
 namespace lock {
 
 /// A settings page of a few rows that stand apart, each in a section of its own. Main thread.
-class MenuPage : public ZVSettingBaseViewController,
-                 public ui::TableDataSource,
-                 public ui::TableDelegate {
+class MenuPage : public TablePage {
  public:
   void viewDidLoad() override;
 
@@ -30,7 +27,7 @@ class MenuPage : public ZVSettingBaseViewController,
   ui::CellPtr cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
   std::optional<double> heightForHeaderInSection(ui::TableView&, int section) override;
   std::optional<double> heightForFooterInSection(ui::TableView&, int) override { return 0.01; }
-  void didSelectRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
+  void didTapRow(ui::IndexPath path) override;
 
   std::vector<Row> rows_;
 };

@@ -52,13 +52,8 @@ constexpr int kPasswordSection = 1;
 
 }  // namespace
 
-SecuritySettingTableViewController::SecuritySettingTableViewController() {
-  setTitle("安全与隐私");
-  setHidesBottomBarWhenPushed(true);
-  navigationItem()->setBackTitle("");
-}
-
 void SecuritySettingTableViewController::viewDidLoad() {
+  TablePage::viewDidLoad();
   const std::pair<QString, QString> tips[] = {
       {kSeparatePasswordOpenSuccess, "独立密码开启成功"},
       {kSeparatePasswordCloseSuccess, "独立密码已关闭"},
@@ -70,22 +65,18 @@ void SecuritySettingTableViewController::viewDidLoad() {
   }
   observer_.observe(kSeparatePasswordSwitched, [this](const auto&) {
     // The new state is stored after the notification.
-    platform::Queue::main().async(weakly([this] { tableView_->reload(); }));
+    platform::Queue::main().async(weakly([this] { tableView().reload(); }));
   });
 
   const bool isGabblo = ZVLoginManager::sharedInstance()->loginType() == ZVLoginType::gabblo;
   sectionCount_ = isGabblo ? kPasswordSection : std::size(kProtections);
-  view()->setBackgroundColor(colors::settingsPage);
-  tableView_ = lock::addGroupedTable(*this);
-  tableView_->registerCell<SettingsTableViewCell>(kCell);
-  tableView_->setDataSource(this);
-  tableView_->setDelegate(this);
+  tableView().registerCell<SettingsTableViewCell>(kCell);
   ZVSeparatePasswordManager::sharedManager()->pwdQuery();
 }
 
 void SecuritySettingTableViewController::viewWillAppear(bool) {
   platform::logDebug(kModuleUI, "viewWillAppear");
-  tableView_->reload();
+  tableView().reload();
 }
 
 void SecuritySettingTableViewController::viewDidAppear(bool) {
@@ -98,7 +89,7 @@ void SecuritySettingTableViewController::viewWillDisappear(bool) {
 
 void SecuritySettingTableViewController::didChange(const QString& tip) {
   tipsDescription_ = tip;
-  tableView_->reload();
+  tableView().reload();
   // The user has come back before the service answered.
   if (isVisible()) dealTips();
 }
@@ -130,9 +121,7 @@ ui::ViewPtr SecuritySettingTableViewController::viewForFooterInSection(ui::Table
   return footer;
 }
 
-void SecuritySettingTableViewController::didSelectRowAtIndexPath(ui::TableView& table,
-                                                                 ui::IndexPath path) {
-  table.deselect(true);
+void SecuritySettingTableViewController::didTapRow(ui::IndexPath path) {
   const Protection& protection = kProtections[path.section];
   reportTouch(protection.statCode);
   ui::push(*this, protection.isOn() ? protection.managePage() : protection.turnOnPage());

@@ -1,16 +1,14 @@
 #pragma once
 
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/ui/lists/TableView.h"
-#include "platform/ui/pages/ViewController.h"
+
+#include "app/shared/screens/TablePage.h"
 
 /// The list "安全与隐私": whether the screen lock and the separate password are on, and the way to
 /// their pages. It confirms what those have done when it comes back into view. Main thread.
-class SecuritySettingTableViewController final : public ui::ViewController,
-                                                 public ui::TableDataSource,
-                                                 public ui::TableDelegate {
+class SecuritySettingTableViewController final : public TablePage {
  public:
-  SecuritySettingTableViewController();
+  SecuritySettingTableViewController() : TablePage("安全与隐私", ui::TableStyle::grouped) {}
 
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
@@ -23,12 +21,11 @@ class SecuritySettingTableViewController final : public ui::ViewController,
   ui::CellPtr cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
   std::optional<double> heightForFooterInSection(ui::TableView&, int) override { return 50; }
   ui::ViewPtr viewForFooterInSection(ui::TableView& table, int section) override;
-  void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+  void didTapRow(ui::IndexPath path) override;
 
   void didChange(const QString& tip);
   void dealTips();
 
-  std::shared_ptr<ui::TableView> tableView_;
   int sectionCount_ = 0;
   /// The toast that waits for the next appearance; null for none.
   QString tipsDescription_;

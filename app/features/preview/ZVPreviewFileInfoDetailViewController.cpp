@@ -77,19 +77,11 @@ QString takenAt(const ZelvarEXIF& exif) {
 }  // namespace
 
 InfoPage::ZVPreviewFileInfoDetailViewController(ZelvarFilePtr currentFile)
-    : currentFile_(std::move(currentFile)) {
-  setHidesBottomBarWhenPushed(true);
-  navigationItem()->setBackTitle("");
-}
+    : TablePage({}, ui::TableStyle::plain, Qt::white), currentFile_(std::move(currentFile)) {}
 
 void InfoPage::viewDidLoad() {
-  tableView_->setFrame(view()->bounds());
-  tableView_->setResizing(ui::kFills);
-  tableView_->registerCell<DetailCell>(kCell);
-  tableView_->setFooterView(std::make_shared<ui::View>());
-  tableView_->setDataSource(this);
-  tableView_->setDelegate(this);
-  view()->add(tableView_);
+  TablePage::viewDidLoad();
+  tableView().registerCell<DetailCell>(kCell);
   if (!currentFile_) return ZVMessageTip::warnning("文件信息异常");
   setTitle(titleFor(*currentFile_));
   observer_.observe(kFileStatusChangedNotification, [this](const auto&) { setFileInfo(); });
@@ -159,7 +151,7 @@ void InfoPage::setFileInfo() {
       {"位置", file.isShare() ? shareAlbumFullPath(file) : fullPath(file), &InfoPage::pathAction},
   };
   std::erase_if(rows_, [](const Row& row) { return row.value.isEmpty(); });
-  tableView_->reload();
+  tableView().reload();
 }
 
 int InfoPage::numberOfRowsInSection(ui::TableView&, int) {
@@ -182,8 +174,7 @@ std::optional<double> InfoPage::heightForRowAtIndexPath(ui::TableView& table, ui
 
 // --- Taps ---
 
-void InfoPage::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
-  table.deselect(true);
+void InfoPage::didTapRow(ui::IndexPath path) {
   if (const Action action = rows_[path.item].action) (this->*action)();
 }
 

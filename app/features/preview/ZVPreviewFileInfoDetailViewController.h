@@ -1,18 +1,15 @@
 #pragma once
 
 #include "app/shared/pager/PreviewBarLook.h"
+#include "app/shared/screens/TablePage.h"
 #include "app/shared/views/messages/LoadingTip.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/ui/lists/TableView.h"
-#include "platform/ui/pages/ViewController.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// The details of one cloud file, and those that the camera wrote into a picture or video. A tap
 /// on the name renames it, on the place edits that, on the path opens its folder. Main thread.
-class ZVPreviewFileInfoDetailViewController final : public ui::ViewController,
-                                                    public ui::TableDataSource,
-                                                    public ui::TableDelegate {
+class ZVPreviewFileInfoDetailViewController final : public TablePage {
  public:
   explicit ZVPreviewFileInfoDetailViewController(ZelvarFilePtr currentFile);
 
@@ -41,10 +38,9 @@ class ZVPreviewFileInfoDetailViewController final : public ui::ViewController,
   int numberOfRowsInSection(ui::TableView&, int section) override;
   ui::CellPtr cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
   std::optional<double> heightForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
-  void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+  void didTapRow(ui::IndexPath path) override;
 
   const ZelvarFilePtr currentFile_;
-  const std::shared_ptr<ui::TableView> tableView_ = std::make_shared<ui::TableView>();
   std::vector<Row> rows_;
   bool hasLoadFailed_ = false;
   LoadingTip loadingTip_;

@@ -16,16 +16,8 @@ constexpr double kNameMargin = 20;
 
 }  // namespace
 
-void FormViewController::viewDidLoad() {
-  view()->add(tableView);
-  tableView->setFrame(view()->bounds());
-  tableView->setResizing(ui::kFills);
-  tableView->setBackgroundColor(colors::gap);
-  tableView->setFooterView(std::make_shared<ui::View>());
-  tableView->setDataSource(this);
-  tableView->setDelegate(this);
-  navigationItem()->setBackTitle("");
-}
+FormViewController::FormViewController(const QString& title)
+    : TablePage(title, ui::TableStyle::plain, colors::gap) {}
 
 void FormViewController::setBanner(const char* picture, const QString& text) {
   const double width = view()->width();
@@ -36,7 +28,7 @@ void FormViewController::setBanner(const char* picture, const QString& text) {
       banner->add(std::make_shared<ui::Label>(text, ui::systemFont(17), colors::caption));
   label->setAlignment(Qt::AlignHCenter);
   label->setFrame({0, image->frame().bottom(), width, kTextHeight});
-  tableView->setHeaderView(banner);
+  tableView().setHeaderView(banner);
 }
 
 void FormViewController::setBarButton(const QString& title, std::function<void()> tapped) {
@@ -46,8 +38,8 @@ void FormViewController::setBarButton(const QString& title, std::function<void()
 
 void NameFormViewController::viewDidLoad() {
   FormViewController::viewDidLoad();
-  tableView->setRowHeight(kNameRowHeight);
-  tableView->setShowsSeparators(false);
+  tableView().setRowHeight(kNameRowHeight);
+  tableView().setShowsSeparators(false);
   row_->setFrame({0, 0, view()->width(), kNameRowHeight});
   row_->setShowsSelection(false);
   row_->add(textField);

@@ -1,23 +1,17 @@
 #pragma once
 
-#include "platform/ui/lists/TableView.h"
-#include "platform/ui/pages/ViewController.h"
+#include "app/shared/screens/TablePage.h"
 #include "platform/ui/text/TextField.h"
 
 /// A page that is one table of one section. Main thread.
-class FormViewController : public ui::ViewController,
-                           public ui::TableDataSource,
-                           public ui::TableDelegate {
- public:
-  void viewDidLoad() override;
-
+class FormViewController : public TablePage {
  protected:
+  explicit FormViewController(const QString& title);
+
   /// A picture over a line of text, above the rows.
   void setBanner(const char* picture, const QString& text);
   /// On the right of the navigation bar.
   void setBarButton(const QString& title, std::function<void()> tapped);
-
-  const std::shared_ptr<ui::TableView> tableView = std::make_shared<ui::TableView>();
 };
 
 /// One whose only row takes the name of a folder.
@@ -27,6 +21,8 @@ class NameFormViewController : public FormViewController, public ui::TextFieldDe
   void touchesEnded(const ui::Touch&) override { view()->endEditing(); }
 
  protected:
+  using FormViewController::FormViewController;
+
   const std::shared_ptr<ui::TextField> textField = std::make_shared<ui::TextField>();
 
  private:

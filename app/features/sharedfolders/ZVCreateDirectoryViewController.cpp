@@ -12,8 +12,8 @@
 
 using namespace sharedfolders;
 
-ZVCreateDirectoryViewController::ZVCreateDirectoryViewController(const QString& folderDefaultName) {
-  setTitle("新建共享目录");
+ZVCreateDirectoryViewController::ZVCreateDirectoryViewController(const QString& folderDefaultName)
+    : NameFormViewController("新建共享目录") {
   const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
   const QString proposal = (user ? user->name() : QString()) + "新建的共享目录";
   textField->setText(folderDefaultName.isEmpty() ? proposal : folderDefaultName);

@@ -28,11 +28,10 @@ constexpr double kInviteRowHeight = 56;
 
 void InvitePage::viewDidLoad() {
   FormViewController::viewDidLoad();
-  setTitle("新建共享目录");
   navigationItem()->setHidesBackButton(true);
   setBarButton("完成", [this] { finish(); });
   setBanner("shared", "新建成功");
-  tableView->setRowHeight(kInviteRowHeight);
+  tableView().setRowHeight(kInviteRowHeight);
 }
 
 int InvitePage::numberOfRowsInSection(ui::TableView&, int) {
@@ -47,8 +46,7 @@ ui::CellPtr InvitePage::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path
   return cell;
 }
 
-void InvitePage::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
-  table.deselect(true);
+void InvitePage::didTapRow(ui::IndexPath path) {
   const Row& row = kRows[path.item];
   reportTouch(row.touchCode);
   ZVShareManager::sharedInstance()->inviteShareDir(rootDir_, ownerUinOf(*rootDir_), row.target,

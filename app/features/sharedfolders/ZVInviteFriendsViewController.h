@@ -7,7 +7,8 @@
 /// own page then takes the place of both. Main thread.
 class ZVInviteFriendsViewController final : public FormViewController {
  public:
-  explicit ZVInviteFriendsViewController(ZelvarDirPtr rootDir) : rootDir_(std::move(rootDir)) {}
+  explicit ZVInviteFriendsViewController(ZelvarDirPtr rootDir)
+      : FormViewController("新建共享目录"), rootDir_(std::move(rootDir)) {}
 
   void viewDidLoad() override;
   bool mayGoBack() override { return false; }
@@ -15,7 +16,7 @@ class ZVInviteFriendsViewController final : public FormViewController {
  private:
   int numberOfRowsInSection(ui::TableView&, int section) override;
   ui::CellPtr cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
-  void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+  void didTapRow(ui::IndexPath path) override;
   void finish();
 
   const ZelvarDirPtr rootDir_;

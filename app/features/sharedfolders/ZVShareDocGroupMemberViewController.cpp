@@ -50,9 +50,9 @@ auto isUser(const ZelvarUser& user) {
 }  // namespace
 
 MemberPage::ZVShareDocGroupMemberViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir)
-    : currentDir_(std::move(currentDir)), rootDir_(std::move(rootDir)) {
-  setTitle("成员");
-}
+    : FormViewController("成员"),
+      currentDir_(std::move(currentDir)),
+      rootDir_(std::move(rootDir)) {}
 
 bool MemberPage::isOwnerDir() const {
   return ownerUinOf(*rootDir_) == static_cast<uint64_t>(ZVUserManager::sharedInstance()->uin());
@@ -62,23 +62,23 @@ bool MemberPage::isOwnerDir() const {
 
 void MemberPage::viewDidLoad() {
   FormViewController::viewDidLoad();
-  tableView->setBackgroundColor({249, 249, 249});
-  tableView->setRowHeight(kMemberRowHeight);
-  tableView->setShowsSeparators(false);
-  tableView->registerCell<GroupNameCell>("GroupName");
-  tableView->registerCell<ZVUserCell>("cell");
-  tableView->setHeaderView(makeHeaderView());
+  tableView().setBackgroundColor({249, 249, 249});
+  tableView().setRowHeight(kMemberRowHeight);
+  tableView().setShowsSeparators(false);
+  tableView().registerCell<GroupNameCell>("GroupName");
+  tableView().registerCell<ZVUserCell>("cell");
+  tableView().setHeaderView(makeHeaderView());
   showMembers();
   loadMembers();
   observer_.observe(kZVShareDocGroupsRefreshNotification,
                     [this](const platform::Notification& note) {
                       if (note.object.as<ZelvarDirList>()) loadMembers();
                     });
-  observer_.observe(kFileRemovedNotification, [this](const auto&) { tableView->reload(); });
+  observer_.observe(kFileRemovedNotification, [this](const auto&) { tableView().reload(); });
 }
 
 void MemberPage::viewWillAppear(bool) {
-  tableView->reload();  // the folder may have a new name
+  tableView().reload();  // the folder may have a new name
 }
 
 void MemberPage::loadMembers() {
@@ -88,7 +88,7 @@ void MemberPage::loadMembers() {
     rootDir_->setName(dir->name());
     rootDir_->setUserList(dir->userList());
     rootDir_->setUser_count(dir->user_count());
-    if (!tableView->isEditing()) return showMembers();
+    if (!tableView().isEditing()) return showMembers();
     // The other rows stay where they are under the user's finger.
     for (const ZelvarUserPtr& user : ZelvarUserList(userList_)) {
       if (std::ranges::none_of(dir->userList(), isUser(*user))) removeRowOf(user);
@@ -103,8 +103,8 @@ void MemberPage::showMembers() {
   std::ranges::stable_sort(userList_, [](const ZelvarUserPtr& a, const ZelvarUserPtr& b) {
     return a->join_time() < b->join_time();
   });
-  tableView->setFooterView(makeFooterView());
-  tableView->reload();
+  tableView().setFooterView(makeFooterView());
+  tableView().reload();
 }
 
 ui::ViewPtr MemberPage::makeHeaderView() {
@@ -153,8 +153,8 @@ std::shared_ptr<ui::Button> MemberPage::makeRemoveButton() {
   button->setTitleInsets({10, 0, 0, 0});
   button->setBackgroundColor(Qt::white);
   button->onTap(weakly([this, &self = *button](ui::Control&) {
-    tableView->setEditing(!tableView->isEditing(), true);
-    self.setTitle(tableView->isEditing() ? "取消" : "删除成员");
+    tableView().setEditing(!tableView().isEditing(), true);
+    self.setTitle(tableView().isEditing() ? "取消" : "删除成员");
   }));
   addBottomLineWithColor(*button);
   return button;
@@ -177,8 +177,7 @@ ui::CellPtr MemberPage::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPat
   return row;
 }
 
-void MemberPage::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
-  table.deselect(true);
+void MemberPage::didTapRow(ui::IndexPath path) {
   if (path.item != 0) return;
   reportTouch(kTouchName);
   ui::push<ZVShareDocRenameViewController>(*this, currentDir_, rootDir_);
@@ -225,7 +224,7 @@ void MemberPage::removeRowOf(const ZelvarUserPtr& user) {
   if (row == userList_.end()) return;
   const int index = static_cast<int>(row - userList_.begin());
   userList_.removeAt(index);
-  tableView->deleteRow({0, index + 1});
+  tableView().deleteRow({0, index + 1});
 }
 
 // --- Leaving and dissolving ---

@@ -18,7 +18,7 @@ class ZVShareDocGroupMemberViewController final : public FormViewController {
  private:
   int numberOfRowsInSection(ui::TableView&, int section) override;
   ui::CellPtr cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
-  void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+  void didTapRow(ui::IndexPath path) override;
   std::optional<QString> actionTitleForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
   void commitDeleteForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
 

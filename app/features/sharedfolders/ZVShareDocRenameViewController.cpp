@@ -20,11 +20,10 @@ void ZVShareDocRenameViewController::viewDidLoad() {
   textField->setText(currentDir_->name());
   textField->setPlaceholder("请输入名称");
   NameFormViewController::viewDidLoad();
-  setTitle("重命名");
   setBarButton("保存", [this] { save(); });
   navigationItem()->setLeftItem(
       ui::BarItem::text("取消", weakly([this](ui::BarItem&) { close(); })));
-  tableView->setHeaderView(
+  tableView().setHeaderView(
       std::make_shared<ui::View>(QRectF(0, 0, view()->width(), kRenameHeaderHeight)));
 }
 

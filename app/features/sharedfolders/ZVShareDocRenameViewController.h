@@ -8,7 +8,9 @@
 class ZVShareDocRenameViewController final : public NameFormViewController {
  public:
   ZVShareDocRenameViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir)
-      : currentDir_(std::move(currentDir)), rootDir_(std::move(rootDir)) {}
+      : NameFormViewController("重命名"),
+        currentDir_(std::move(currentDir)),
+        rootDir_(std::move(rootDir)) {}
 
   void viewDidLoad() override;
 

@@ -55,16 +55,11 @@ class ZVAlbumsPickerViewCell final : public ui::TableCell {
 }  // namespace
 
 void ZVAlbumsPickerViewController::viewDidLoad() {
+  TablePage::viewDidLoad();
   navigationItem()->setRightItem(
       ui::BarItem::text("取消", weakly([this](ui::BarItem&) { dismiss(true); })));
-  tableView_ =
-      view()->add(std::make_shared<ui::TableView>(ui::TableStyle::plain, view()->bounds()));
-  tableView_->setResizing(ui::kFills);
-  tableView_->setRowHeight(kRowHeight);
-  tableView_->setFooterView(std::make_shared<ui::View>());
-  tableView_->registerCell(kAlbumCell, [] { return std::make_shared<ZVAlbumsPickerViewCell>(); });
-  tableView_->setDataSource(this);
-  tableView_->setDelegate(this);
+  tableView().setRowHeight(kRowHeight);
+  tableView().registerCell(kAlbumCell, [] { return std::make_shared<ZVAlbumsPickerViewCell>(); });
   observer_.observe(kZVLoadPhotoAssetsFinishNotification, [this](const auto&) { loadData(); });
   loadData();
 }
@@ -73,7 +68,7 @@ void ZVAlbumsPickerViewController::loadData() {
   albumsArray_ = ZVAlbumsManager::sharedInstance()->groups();
   std::erase_if(albumsArray_,
                 [](const auto& album) { return album->collection()->assets.empty(); });
-  tableView_->reload();
+  tableView().reload();
 }
 
 int ZVAlbumsPickerViewController::numberOfRowsInSection(ui::TableView&, int) {
@@ -87,9 +82,7 @@ ui::CellPtr ZVAlbumsPickerViewController::cellForRowAtIndexPath(ui::TableView& t
   return cell;
 }
 
-void ZVAlbumsPickerViewController::didSelectRowAtIndexPath(ui::TableView& table,
-                                                           ui::IndexPath path) {
-  table.deselect(true);
+void ZVAlbumsPickerViewController::didTapRow(ui::IndexPath path) {
   navigationController()->push(
       std::make_shared<ZVImagePickerViewController>(ZVImagePickerViewController::Options{
           .selectedDir = selectedDir_, .selectedGroup = albumsArray_.at(path.item)}),

@@ -47,18 +47,13 @@ ZelvarFilePtr cloudFileOf(const ZVBackupAssetItem& item) {
 }  // namespace
 
 void Page::viewDidLoad() {
-  setTitle("自动备份");
-  navigationItem()->setBackTitle("");
+  TablePage::viewDidLoad();
   navigationItem()->setRightItem(ui::BarItem::text("设置", weakly([this](ui::BarItem&) {
                                                      reportTouch(34015);
                                                      routes::open(*this, route::BackupSettings{});
                                                    })));
-  table_ = view()->add(std::make_shared<ui::TableView>(ui::TableStyle::plain, view()->bounds()));
-  table_->setResizing(ui::kFills);
-  table_->setRowHeight(52);
-  table_->registerCell<ZVTaskTableViewCell>(kBackupCell);
-  table_->setDataSource(this);
-  table_->setDelegate(this);
+  tableView().setRowHeight(52);
+  tableView().registerCell<ZVTaskTableViewCell>(kBackupCell);
 
   for (const QString& name :
        {ZVAlbumBackupStatusDidChangedNotification, ZVAlbumBackupDidStartedNotification,
@@ -86,7 +81,7 @@ void Page::processLoadTask() {
   add("过滤照片", filtered_.total(), {ZVBackupAssetItemPtr()});
   add("进行中", open.size(), open);
   add("已完成", done.size(), done);
-  table_->reload();
+  tableView().reload();
   updateEmptyView();
 }
 
@@ -96,16 +91,17 @@ void Page::updateEmptyView() {
   using Status = ZVAlbumBackupManager::Status;
   const Status status = ZVAlbumBackupManager::sharedInstance()->getStatus();
   const bool isDone = status == Status::backingUp || transfers::isBackupComplete();
-  emptyView_ = table_->add(ZVEmptyView::initWithEmptyText(isDone ? "自动备份完成" : "等待备份中...",
-                                                          ui::Image::named("img_logo.png")));
-  const QRectF free = view()->bounds().marginsRemoved(table_->inset());
+  emptyView_ = tableView().add(ZVEmptyView::initWithEmptyText(
+      isDone ? "自动备份完成" : "等待备份中...", ui::Image::named("img_logo.png")));
+  const QRectF free = view()->bounds().marginsRemoved(tableView().inset());
   emptyView_->setFrame(QRectF(QPointF(), free.size()));
   emptyView_->setResizing(ui::kFills);
 }
 
 void Page::refreshRunningRow() {
   const int section = filtered_.total() > 0 ? 1 : 0;
-  const auto cell = std::dynamic_pointer_cast<ZVTaskTableViewCell>(table_->cellAt({section, 0}));
+  const auto cell =
+      std::dynamic_pointer_cast<ZVTaskTableViewCell>(tableView().cellAt({section, 0}));
   if (cell) cell->updateTaskDetail();
 }
 
@@ -126,8 +122,7 @@ ui::ViewPtr Page::viewForHeaderInSection(ui::TableView&, int section) {
   return std::make_shared<transfers::SectionHeader>(sections_[section].header);
 }
 
-void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
-  table.deselect(true);
+void Page::didTapRow(ui::IndexPath path) {
   if (path.section >= std::ssize(sections_)) return;
   currentPreviewItems_ = sections_[path.section].items;
   cloudFiles_.clear();

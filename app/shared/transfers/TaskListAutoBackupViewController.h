@@ -2,19 +2,17 @@
 
 #include "app/services/backup/engine/ZVBackupAssetItem.h"
 #include "app/shared/pager/ZVContainerDataSource.h"
+#include "app/shared/screens/TablePage.h"
 #include "app/shared/transfers/TaskRows.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/DelayedCalls.h"
-#include "platform/ui/lists/TableView.h"
-#include "platform/ui/pages/ViewController.h"
 
 /// The automatic backup item by item: what the smart filter left out, what waits or has failed, and
 /// what is done. Main thread.
-class TaskListAutoBackupViewController final : public ui::ViewController,
-                                               public ui::TableDataSource,
-                                               public ui::TableDelegate,
-                                               public ZVContainerDataSource {
+class TaskListAutoBackupViewController final : public TablePage, public ZVContainerDataSource {
  public:
+  TaskListAutoBackupViewController() : TablePage("自动备份", ui::TableStyle::plain, Qt::white) {}
+
   void viewDidLoad() override;
   void viewWillAppear(bool) override { processLoadTask(); }
 
@@ -30,7 +28,7 @@ class TaskListAutoBackupViewController final : public ui::ViewController,
   ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
   std::optional<double> heightForHeaderInSection(ui::TableView&, int) override { return 25; }
   ui::ViewPtr viewForHeaderInSection(ui::TableView&, int section) override;
-  void didSelectRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
+  void didTapRow(ui::IndexPath path) override;
   int numberOfItemsInContainerViewController(ZVContainerViewController&) override;
   ListItem previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) override;
 
@@ -48,7 +46,6 @@ class TaskListAutoBackupViewController final : public ui::ViewController,
   ZVBackupAssetItemList currentPreviewItems_;
   /// Of those that have left the phone, by their id.
   QHash<QString, ZelvarFilePtr> cloudFiles_;
-  std::shared_ptr<ui::TableView> table_;
   ui::ViewPtr emptyView_;
   platform::DelayedCalls calls_;
   platform::Observer observer_{this};

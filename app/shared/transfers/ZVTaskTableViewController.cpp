@@ -99,23 +99,14 @@ bool isStopped(const ZVTaskInfoPtr& task) {
 
 }  // namespace
 
-ZVTaskTableViewController::ZVTaskTableViewController() {
-  setTitle("任务列表");
-  setHidesBottomBarWhenPushed(true);
-}
-
 void ZVTaskTableViewController::viewDidLoad() {
+  TablePage::viewDidLoad();
   reportTouch(34008);
-  navigationItem()->setBackTitle("");
   navigationItem()->setRightItem(ui::BarItem::image(
       ui::Image::named("navbar_ic_more_cd.png"), weakly([this](ui::BarItem&) { moreAction(); })));
-  table_ = view()->add(std::make_shared<ui::TableView>(ui::TableStyle::plain, view()->bounds()));
-  table_->setResizing(ui::kFills);
-  table_->setRowHeight(kRowHeight);
-  table_->registerCell<ZVTaskTableViewCell>(kTaskCell);
-  table_->setDataSource(this);
-  table_->setDelegate(this);
-  emptyView_ = table_->add(ZVEmptyView::initWithEmptyImage(
+  tableView().setRowHeight(kRowHeight);
+  tableView().registerCell<ZVTaskTableViewCell>(kTaskCell);
+  emptyView_ = tableView().add(ZVEmptyView::initWithEmptyImage(
       ui::Image::named("img_boost_emptyfolder.png"), "没有传输任务", {}));
   emptyView_->setCenter({view()->width() / 2, kEmptyViewCenter});
   emptyView_->setResizing(ui::kFlexibleWidth);
@@ -185,7 +176,7 @@ ZVTaskTableViewController::Lists ZVTaskTableViewController::fetchLists() {
 
 void ZVTaskTableViewController::show(const Lists& lists) {
   // A reload would close a row that is swiped open, before the user has found its button.
-  if (table_->hasOpenAction()) {
+  if (tableView().hasOpenAction()) {
     platform::Queue::main().after(0.5, weakly([this] { reload_->merge(); }));
     return;
   }
@@ -194,8 +185,8 @@ void ZVTaskTableViewController::show(const Lists& lists) {
   if (lists != lists_ || showsSummary != showsSummary_) {
     lists_ = lists;
     showsSummary_ = showsSummary;
-    table_->reload();
-    if (!table_->headerView()) loadTipBar();
+    tableView().reload();
+    if (!tableView().headerView()) loadTipBar();
   }
   emptyView_->setHidden(hasRunningRows() || !lists_.finished.empty());
   refreshSummaryRow();
@@ -223,7 +214,8 @@ void ZVTaskTableViewController::updateHeaders() {
 
 void ZVTaskTableViewController::refreshSummaryRow() {
   updateHeaders();
-  const auto cell = std::dynamic_pointer_cast<ZVTaskTableViewCell>(table_->cellAt({kRunning, 0}));
+  const auto cell =
+      std::dynamic_pointer_cast<ZVTaskTableViewCell>(tableView().cellAt({kRunning, 0}));
   if (showsSummary_ && cell) cell->showBackupSummary();
 }
 
@@ -261,8 +253,7 @@ ui::ViewPtr ZVTaskTableViewController::viewForHeaderInSection(ui::TableView&, in
   return section == kRunning ? runningHeader_ : finishedHeader_;
 }
 
-void ZVTaskTableViewController::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
-  table.deselect(true);
+void ZVTaskTableViewController::didTapRow(ui::IndexPath path) {
   const ZVTaskInfoPtr task = taskAt(path);
   reportTouch(task ? 34016 : 34014);
   if (!task)
@@ -333,15 +324,15 @@ void ZVTaskTableViewController::moreAction() {
 void ZVTaskTableViewController::loadTipBar() {
   const auto& tip = ZVClientParamERRCodeTip::sharedInstance()->currentERRinfo;
   if (!tip) return;
-  table_->setHeaderView(std::make_shared<transfers::ErrorTipBar>(
+  tableView().setHeaderView(std::make_shared<transfers::ErrorTipBar>(
       *tip, view()->width(), weakly([this] { openTipBarAction(); }),
-      weakly([this] { table_->setHeaderView(nullptr); })));
+      weakly([this] { tableView().setHeaderView(nullptr); })));
 }
 
 void ZVTaskTableViewController::openTipBarAction() {
   const auto tip =
       std::exchange(ZVClientParamERRCodeTip::sharedInstance()->currentERRinfo, std::nullopt);
-  table_->setHeaderView(nullptr);
+  tableView().setHeaderView(nullptr);
   if (!tip) return;
   const auto page = std::make_shared<taskListBarWebViewController>();
   page->setLoadedURL(account::withUserStateIfTrusted(platform::Url(tip->jumpURL)));

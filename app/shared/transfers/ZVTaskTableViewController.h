@@ -2,10 +2,9 @@
 
 #include "app/services/tasks/records/ZVTaskInfo.h"
 #include "app/shared/pager/ZVContainerDataSource.h"
+#include "app/shared/screens/TablePage.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/MergingTrigger.h"
-#include "platform/ui/lists/TableView.h"
-#include "platform/ui/pages/ViewController.h"
 
 namespace transfers {
 class SectionHeader;
@@ -14,12 +13,9 @@ class SectionHeader;
 /// The transfer list: what is under way, led by one row for the automatic backup, and what has
 /// finished. It is rebuilt from the managers off the main thread, once for a burst of changes. Main
 /// thread.
-class ZVTaskTableViewController final : public ui::ViewController,
-                                        public ui::TableDataSource,
-                                        public ui::TableDelegate,
-                                        public ZVContainerDataSource {
+class ZVTaskTableViewController final : public TablePage, public ZVContainerDataSource {
  public:
-  ZVTaskTableViewController();
+  ZVTaskTableViewController() : TablePage("任务列表", ui::TableStyle::plain, Qt::white) {}
 
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
@@ -39,7 +35,7 @@ class ZVTaskTableViewController final : public ui::ViewController,
   ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
   std::optional<double> heightForHeaderInSection(ui::TableView&, int section) override;
   ui::ViewPtr viewForHeaderInSection(ui::TableView&, int section) override;
-  void didSelectRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
+  void didTapRow(ui::IndexPath path) override;
   std::optional<QString> actionTitleForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
   void commitDeleteForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
   int numberOfItemsInContainerViewController(ZVContainerViewController&) override;
@@ -66,7 +62,6 @@ class ZVTaskTableViewController final : public ui::ViewController,
   ZVTaskInfoList previewed_;
   /// The task whose row was swiped open; by now another may stand at its index.
   ZVTaskInfoPtr swiped_;
-  std::shared_ptr<ui::TableView> table_;
   ui::ViewPtr emptyView_;
   std::shared_ptr<transfers::SectionHeader> runningHeader_;
   std::shared_ptr<transfers::SectionHeader> finishedHeader_;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/features/settings/debug/MenuPage.h"
+#include "app/features/settings/debug/DebugPage.h"
 
 namespace ui {
 class TextField;
@@ -10,9 +10,9 @@ class TextField;
 /// thread.
 
 /// Points the link at another access server, now and at each later start of an internal build.
-class TZServerSettingViewController final : public settings::MenuPage {
+class TZServerSettingViewController final : public settings::DebugPage {
  public:
-  TZServerSettingViewController() : MenuPage("服务器设置") {}
+  TZServerSettingViewController() : DebugPage("服务器设置") {}
 
  private:
   std::vector<Entry> menus() override;
@@ -31,9 +31,9 @@ class TZServerCustomViewController final : public ui::ViewController {
 };
 
 /// Only shows the upload servers: the cloud names the server of each upload.
-class TZUploadSdkSettingViewController final : public settings::MenuPage {
+class TZUploadSdkSettingViewController final : public settings::DebugPage {
  public:
-  TZUploadSdkSettingViewController() : MenuPage("上传服务器设置") {}
+  TZUploadSdkSettingViewController() : DebugPage("上传服务器设置") {}
 
  private:
   std::vector<Entry> menus() override;

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "app/features/settings/debug/MenuPage.h"
+#include "app/features/settings/debug/DebugPage.h"
 
 /// The developers' panel of internal builds: servers, the log, made-up photos. Main thread.
-class TZDebugViewController final : public settings::MenuPage {
+class TZDebugViewController final : public settings::DebugPage {
  public:
-  TZDebugViewController() : MenuPage("调试") {}
+  TZDebugViewController() : DebugPage("调试") {}
 
  private:
   std::vector<Entry> menus() override;

@@ -28,12 +28,12 @@ void closeComposer(MessageComposer& composer, MessageComposer::Result result) {
 }  // namespace
 
 TZLogSelectionController::TZLogSelectionController()
-    : MenuPage("选择日期"),
+    : DebugPage("选择日期"),
       logFiles_(NewQelSdkHelper::sharedInstance()->showAllLogFileName()),
       chosen_(logFiles_.value(0)) {}
 
 void TZLogSelectionController::viewDidLoad() {
-  MenuPage::viewDidLoad();
+  DebugPage::viewDidLoad();
   navigationItem()->setRightItem(
       ui::BarItem::text("发送", weakly([this](ui::BarItem&) { didSendEmail(); })));
 }

@@ -2,10 +2,10 @@
 
 #include <QStringList>
 
-#include "app/features/settings/debug/MenuPage.h"
+#include "app/features/settings/debug/DebugPage.h"
 
 /// Lists the daily logs, today's first, and mails the chosen one to the user. Main thread.
-class TZLogSelectionController final : public settings::MenuPage {
+class TZLogSelectionController final : public settings::DebugPage {
  public:
   TZLogSelectionController();
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/features/settings/TablePage.h"
+#include "app/shared/screens/TablePage.h"
 #include "platform/foundation/NotificationCenter.h"
 
 class ToolBoxNormalTableViewCell;
@@ -13,7 +13,7 @@ class ImageView;
 
 /// The Me tab: the account, the activity button, and a row for each of the app's other tools. Main
 /// thread.
-class ToolBoxTableViewController final : public settings::TablePage {
+class ToolBoxTableViewController final : public TablePage {
  public:
   ToolBoxTableViewController();
 

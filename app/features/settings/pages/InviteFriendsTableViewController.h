@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/features/settings/TablePage.h"
+#include "app/shared/screens/TablePage.h"
 
 /// Passes the app's download links on, by mail, text message or QR code. Main thread.
-class InviteFriendsTableViewController final : public settings::TablePage {
+class InviteFriendsTableViewController final : public TablePage {
  public:
   InviteFriendsTableViewController();
 

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "app/features/settings/TablePage.h"
+#include "app/shared/screens/TablePage.h"
 #include "app/shared/screens/settings/ZVSettingSectionItem.h"
 #include "platform/foundation/NotificationCenter.h"
 
 /// The list of settings: rows that open a page, and those that clear the cache, reset the app or
 /// sign out after a confirmation. Main thread.
-class SettingsTableViewController final : public settings::TablePage {
+class SettingsTableViewController final : public TablePage {
  public:
   SettingsTableViewController();
 

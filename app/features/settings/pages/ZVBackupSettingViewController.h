@@ -1,13 +1,12 @@
 #pragma once
 
-#include "app/features/settings/TablePage.h"
+#include "app/shared/screens/TablePage.h"
 #include "app/shared/screens/settings/ZVSettingListCell.h"
 #include "app/shared/screens/settings/ZVSettingSectionItem.h"
 #include "platform/foundation/queues/Timer.h"
 
 /// What the automatic backup takes, and when. Each choice is stored at once. Main thread.
-class ZVBackupSettingViewController final : public settings::TablePage,
-                                            public ZVSettingListCellDelegate {
+class ZVBackupSettingViewController final : public TablePage, public ZVSettingListCellDelegate {
  public:
   ZVBackupSettingViewController();
 

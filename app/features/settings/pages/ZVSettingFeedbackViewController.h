@@ -1,12 +1,12 @@
 #pragma once
 
-#include "app/features/settings/TablePage.h"
 #include "app/routes/ZVSchemeHandlerDelegate.h"
+#include "app/shared/screens/TablePage.h"
 #include "platform/ui/text/TextView.h"
 
 /// Sends the user's report and contact to the service, and the log with it. The report "sharelog"
 /// offers the log to other programs instead. Main thread.
-class ZVSettingFeedbackViewController final : public settings::TablePage,
+class ZVSettingFeedbackViewController final : public TablePage,
                                               public ui::TextViewDelegate,
                                               public ZVSchemeHandlerDelegate {
  public:

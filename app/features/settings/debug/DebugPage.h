@@ -1,12 +1,12 @@
 #pragma once
 
-#include "app/features/settings/TablePage.h"
+#include "app/shared/screens/TablePage.h"
 
 namespace settings {
 
 /// A plain list of titles, each with an action and perhaps a check mark: the developers' pages.
 /// Main thread.
-class MenuPage : public TablePage {
+class DebugPage : public TablePage {
  public:
   void viewWillAppear(bool) override { reload(); }
 
@@ -17,7 +17,7 @@ class MenuPage : public TablePage {
     bool isChecked = false;
   };
 
-  explicit MenuPage(const QString& title) : TablePage(title, ui::TableStyle::plain) {}
+  explicit DebugPage(const QString& title) : TablePage(title, ui::TableStyle::plain) {}
 
   /// Asked whenever the page appears, and after each tap.
   virtual std::vector<Entry> menus() = 0;

@@ -1,24 +1,24 @@
-#include "app/features/settings/debug/MenuPage.h"
+#include "app/features/settings/debug/DebugPage.h"
 
 #include "app/shared/screens/settings/SettingsCells.h"
 #include "platform/ui/pages/NavigationController.h"
 
 namespace settings {
 
-void MenuPage::reload() {
+void DebugPage::reload() {
   entries_ = menus();
   tableView().reload();
 }
 
-void MenuPage::goBack() {
+void DebugPage::goBack() {
   if (ui::NavigationController* const stack = navigationController()) stack->pop(true);
 }
 
-int MenuPage::numberOfRowsInSection(ui::TableView&, int) {
+int DebugPage::numberOfRowsInSection(ui::TableView&, int) {
   return static_cast<int>(entries_.size());
 }
 
-ui::CellPtr MenuPage::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
+ui::CellPtr DebugPage::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
   const Entry& entry = entries_[path.item];
   const auto cell = dequeue<SettingsBaseTableViewCell>();
   cell->textLabel()->setText(entry.title);
@@ -27,7 +27,7 @@ ui::CellPtr MenuPage::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) 
   return cell;
 }
 
-void MenuPage::didTapRow(ui::IndexPath path) {
+void DebugPage::didTapRow(ui::IndexPath path) {
   if (const auto action = entries_[path.item].action) action();
   reload();
 }

@@ -1,19 +1,17 @@
 #pragma once
 
-#include "app/shared/screens/settings/ZVSettingBaseViewController.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/lists/TableView.h"
-
-namespace settings {
+#include "platform/ui/pages/ViewController.h"
 
 /// A page that one table fills, with the page as its data source and delegate. Main thread.
-class TablePage : public ZVSettingBaseViewController,
-                  public ui::TableDataSource,
-                  public ui::TableDelegate {
+class TablePage : public ui::ViewController, public ui::TableDataSource, public ui::TableDelegate {
  public:
   void viewDidLoad() override;
 
  protected:
-  TablePage(const QString& title, ui::TableStyle style);
+  explicit TablePage(const QString& title, ui::TableStyle style = ui::TableStyle::plain,
+                     const QColor& background = colors::settingsPage);
 
   ui::TableView& tableView() const { return *tableView_; }
   template <class Cell>
@@ -30,5 +28,3 @@ class TablePage : public ZVSettingBaseViewController,
 
   const std::shared_ptr<ui::TableView> tableView_;
 };
-
-}  // namespace settings

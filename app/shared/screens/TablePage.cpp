@@ -1,19 +1,17 @@
-#include "app/features/settings/TablePage.h"
+#include "app/shared/screens/TablePage.h"
 
-#include "app/shared/views/Colors.h"
 #include "platform/ui/pages/NavigationItem.h"
 
-namespace settings {
-
-TablePage::TablePage(const QString& title, ui::TableStyle style)
+TablePage::TablePage(const QString& title, ui::TableStyle style, const QColor& background)
     : tableView_(std::make_shared<ui::TableView>(style)) {
   setTitle(title);
-  tableView_->setBackgroundColor(colors::settingsPage);
+  setHidesBottomBarWhenPushed(true);
+  navigationItem()->setBackTitle("");
+  tableView_->setBackgroundColor(background);
 }
 
 void TablePage::viewDidLoad() {
-  ZVSettingBaseViewController::viewDidLoad();
-  navigationItem()->setBackTitle("");
+  view()->setBackgroundColor(tableView_->backgroundColor());
   tableView_->setFrame(view()->bounds());
   tableView_->setResizing(ui::kFills);
   tableView_->setDataSource(this);
@@ -25,5 +23,3 @@ void TablePage::didSelectRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
   tableView_->deselect(true);
   didTapRow(path);
 }
-
-}  // namespace settings

@@ -4,9 +4,8 @@
 #include <QStringList>
 #include <QVariant>
 
-#include "platform/ui/view/Image.h"
-
 #include "platform/foundation/files/Files.h"
+#include "platform/ui/view/Image.h"
 
 /// What a file name tells about the file, and the small operations on files that screens and
 /// managers share. Failures are false, null or 0. Any thread; the second half touches the disk.

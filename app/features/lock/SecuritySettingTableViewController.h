@@ -1,8 +1,7 @@
 #pragma once
 
-#include "platform/foundation/NotificationCenter.h"
-
 #include "app/shared/screens/TablePage.h"
+#include "platform/foundation/NotificationCenter.h"
 
 /// The list "安全与隐私": whether the screen lock and the separate password are on, and the way to
 /// their pages. It confirms what those have done when it comes back into view. Main thread.

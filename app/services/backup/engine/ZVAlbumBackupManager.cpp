@@ -260,8 +260,11 @@ void ZVAlbumBackupManager::doFilterAlbum() {
                                                  : "当前任务不存在于新备份队列 item:%1 %2")
                                        .arg(asset->localID(), asset->filename()));
     // Once the cloud lists the content, be it from another phone, there is nothing left to send:
-    // the item begins anew, and the service says so.
-    if (!stays || has(found->inCloudAssetInfos)) doStopBackup();
+    // the item begins anew, and the service says so. It does not for a compressed video, which
+    // would begin anew with each result.
+    const ZVUploadTaskInfoPtr task = backupingTaskInfo_.get();
+    const bool sendsOriginal = task && task->compressStatus() == ZVCompressStatus::none;
+    if (!stays || (sendsOriginal && has(found->inCloudAssetInfos))) doStopBackup();
     if (!stays) running = nullptr;
   }
   lists_.rebuild(assets, found->losses, running);

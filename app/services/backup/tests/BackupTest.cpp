@@ -638,6 +638,20 @@ TEST_F(Backup, AnUploadEndsOnceAnotherPhoneHasBroughtTheContent) {
   EXPECT_TRUE(history.first()->isBackedUpBefore()) << "the rest was not sent";
 }
 
+TEST_F(Backup, ACompressedUploadGoesOnThoughTheCloudListsTheOriginal) {
+  backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
+  compressVideos(backup);
+  startSlowBackup();
+  backup.putInCloud("clip.mp4");
+  for (int change = 0; change < 3; ++change) {
+    tell(&ZVAlbumBackupManager::refreshLibraryList);
+    world.machine.runFor(1s);
+  }
+  backup.settle();
+  EXPECT_EQ(backup.checks(), 1U);
+  EXPECT_EQ(backup.engine().successAssetItems().size(), 1);
+}
+
 TEST_F(Backup, TheFilterRecoversFromAServiceThatRefusesForAWhile) {
   const std::string name = backup.add();
   phone.kill();

@@ -105,6 +105,7 @@ void ZVNoteEditViewController::viewDidLoad() {
   observer_.observe(kNoteIsOpenedNotification, [this](const platform::Notification& notice) {
     const auto opening = notice.object.as<NoteOpening>();
     if (!isEditing() || !noteWrapper_->isOfThisNote(opening->note)) return;
+    if (isAddingImage()) return;  // the draft is as it was before that, and reads would wait
     readBody([this, opening](const std::optional<EditorBody>& body) {
       if (body) keepDraft(*body);
     });

@@ -56,6 +56,7 @@ class ZVEditorViewController : public ui::ViewController,
   virtual void editStateChangeTo(bool editing);
 
   // Pictures
+  bool isAddingImage() const { return readsAfterImage_.has_value(); }
   /// The body is not read again before the picture is there, which the user may take long to
   /// choose.
   virtual void willAddImage(const EditorBody&) {}

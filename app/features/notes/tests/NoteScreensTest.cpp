@@ -57,8 +57,13 @@ class NoteScreens : public app::testing::AppTest {
     return note;
   }
 
+  /// Over whatever is shown.
   void open(const ZelvarNotePtr& note) {
-    phone.run([&] { routes::open(*list, route::Note{note ? copyOf(*note) : nullptr}); });
+    phone.run([&] {
+      auto* const above = ui::presentedOver(*list->navigationController()->topPage());
+      routes::open(above ? ui::innermostPage(*above) : *list,
+                   route::Note{note ? copyOf(*note) : nullptr});
+    });
     startPage();
   }
   void startPage() {
@@ -360,6 +365,18 @@ TEST_F(NoteScreens, TwoEditorsOfANoteOverwriteNothingOfEachOther) {
     tap(ui::picture("navbar_ic_back"));
     deleteAll();
   }
+}
+
+/// The user may follow a link instead.
+TEST_F(NoteScreens, ASecondEditorDoesNotWaitForAPictureThatIsBeingChosen) {
+  addPhotoToLibrary();
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  tap("编辑");
+  type(" mine");
+  openAlbum();
+  openAbove(note);
+  EXPECT_EQ(page.html, "one mine");
 }
 
 /// The text that the screen showed goes with its note. Only this editor has what was typed besides.

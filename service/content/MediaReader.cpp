@@ -12,7 +12,6 @@ namespace service {
 namespace {
 
 constexpr base::Millis kLongestReading{30'000};
-constexpr size_t kMostIdle = 4;
 constexpr uint32_t kLargestAnswer = 32 << 20;
 
 /// Many pictures tell the local time alone, so the reader is told which zone that is here.
@@ -66,6 +65,8 @@ MediaReader::Answer MediaReader::ask(const std::filesystem::path& path,
                                      const MediaRequest& request) {
   const auto file = base::File::open(path, base::FileMode::read);
   if (!file) return {};
+  free_.acquire();
+  const std::shared_ptr<void> turn(nullptr, [this](void*) { free_.release(); });
   // One that has waited may have ended for other reasons than this file.
   if (Process idle = takeIdle()) {
     if (auto answer = ask(std::move(idle), request, *file)) return std::move(*answer);
@@ -85,7 +86,7 @@ std::optional<MediaReader::Answer> MediaReader::ask(Process process, const Media
   auto second = first ? readText(connection) : std::nullopt;
   if (!second) return std::nullopt;
   const std::lock_guard lock(mutex_);
-  if (idle_.size() < kMostIdle) idle_.push_back(std::move(process));
+  idle_.push_back(std::move(process));
   return Answer{std::move(*first), std::move(*second)};
 }
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <semaphore>
 #include <string>
 #include <vector>
 
@@ -35,6 +36,9 @@ class MediaReader {
   std::optional<Answer> ask(Process process, const MediaRequest& request, const base::File& file);
   Process takeIdle();
 
+  /// A list asks for dozens of pictures at once, and each reader holds one whole.
+  static constexpr int kMostReaders = 6;
+  std::counting_semaphore<> free_{kMostReaders};
   std::mutex mutex_;
   std::vector<Process> idle_;
 };

@@ -15,6 +15,9 @@
 namespace platform {
 namespace {
 
+/// Ends the name of a file that is kept for support.
+const QString kDamaged = QStringLiteral(".damaged");
+
 /// False also for a value that is nested more deeply than the reader follows.
 bool canBeReadBack(const QVariant& plain) {
   return plain.isValid() &&
@@ -50,8 +53,8 @@ bool UserDefaults::load() const {
     return loaded_ = true;
   }
   base::logError("UserDefaults", "the settings are damaged; going back to the last but one");
-  files::remove(path_ + ".damaged");
-  files::link(path_, path_ + ".damaged");
+  files::remove(path_ + kDamaged);
+  files::link(path_, path_ + kDamaged);
   const bool isReplaced = files::move(previousPath(), path_) || files::remove(path_);
   return isReplaced && load();
 }
@@ -118,7 +121,7 @@ bool UserDefaults::setAll(const QVariantMap& changes) {
 bool UserDefaults::clear() {
   std::lock_guard lock(mutex_);
   if (!load() || !store({})) return false;
-  files::remove(previousPath());
+  for (const QString& old : {previousPath(), path_ + kDamaged}) files::remove(old);
   return true;
 }
 

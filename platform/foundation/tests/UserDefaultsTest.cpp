@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "base/Files.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
@@ -55,6 +57,9 @@ TEST_F(UserDefaultsTest, DamageCostsOnlyTheLastChange) {
   ASSERT_TRUE(damage());
   EXPECT_EQ(UserDefaults(path_).integer("number"), 2);
   EXPECT_EQ(UserDefaults(path_).integer("number"), 2);
+  EXPECT_TRUE(UserDefaults(path_).clear());
+  const auto files = std::filesystem::directory_iterator(folder_.path());
+  EXPECT_EQ(std::distance(begin(files), end(files)), 1) << "an older state is left";
 }
 
 TEST_F(UserDefaultsTest, AFileThatCannotBeReadJustNowIsNeitherSetAsideNorOverwritten) {

@@ -74,7 +74,7 @@ ZVFeedListFooterView::ZVFeedListFooterView()
     if (delegate && indexPath().isValid()) delegate->didTouchMoreItemAtIndexPath(indexPath());
   });
   arrowView_->setContentMode(ui::ContentMode::center);
-  lineView_->setBackgroundColor(ui::Theme::separator);
+  lineView_->setBackgroundColor(colors::listLine);
 }
 
 void ZVFeedListFooterView::setBadgeNumber(uint64_t number) {

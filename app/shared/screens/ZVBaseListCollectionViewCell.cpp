@@ -44,7 +44,7 @@ ZVBaseListCollectionViewCell::ZVBaseListCollectionViewCell()
   imageView()->timeFontSize = 10;
   textLabel_->setTruncation(ui::Truncation::middle);
   detailTextLabel_->setTruncation(ui::Truncation::middle);
-  bottomLineView_->setBackgroundColor(ui::Theme::separator);
+  bottomLineView_->setBackgroundColor(colors::listLine);
   panGestureRecognizer_->addTarget([this](ui::Gesture&) { cellPanAction(); });
   panGestureRecognizer_->setDelegate(this);
   addGesture(panGestureRecognizer_);

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewAnimation.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Screen.h"
-#include "platform/ui/view/Theme.h"
 
 namespace {
 
@@ -65,7 +65,7 @@ void ZVCollectionResuableHeaderView::sectionCheckBoxClick() {
 void ZVCollectionResuableHeaderView::setShowSeparatorLine(bool shows) {
   if (!separatorLine_) {
     separatorLine_ = contentView()->add(std::make_shared<ui::View>());
-    separatorLine_->setBackgroundColor(ui::Theme::separator);
+    separatorLine_->setBackgroundColor(colors::listLine);
     setNeedsLayout();
   }
   separatorLine_->setHidden(!shows);

@@ -20,6 +20,7 @@ inline const QColor faint = ui::rgb(0xB7BFCB);      // empty pages, edges of for
 inline const QColor lightGrey = ui::rgb(0xAAAAAA);  // disabled and pressed titles, search results
 
 inline const QColor hairline = ui::rgb(0xCBCBCB);
+inline const QColor listLine = ui::rgb(0xBFBFBF);    // below the rows and titles of file lists
 inline const QColor pressedRow = ui::rgb(0xDEE5EC);  // also the lines between settings
 inline const QColor pressedTile = ui::rgb(0xD9D9D9);
 inline const QColor gap = ui::rgb(0xEFEFF4);                 // between groups of rows

@@ -7,7 +7,6 @@
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Screen.h"
-#include "platform/ui/view/Theme.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -16,12 +15,13 @@ namespace {
 using Key = ZVDropDownAction::Key;
 
 constexpr double kMenuRowHeight = 124;
+const QColor kTextColor(77, 77, 77);
 const IconStrip::Style kStripStyle{.itemSize = {60, kMenuRowHeight},
                                    .gap = 12,
                                    .insets = {8, 0, 8, 0},
                                    .iconFrame = {0, 13, 60, 60},
                                    .labelFrame = {0, 82, 60, 42},
-                                   .labelColor = ui::Theme::secondaryText};
+                                   .labelColor = kTextColor};
 
 enum Kind { kFile = 1, kNote = 2, kFolder = 4, kNoItem = 8, kAny = 15 };
 
@@ -94,8 +94,8 @@ double ZVDropDownActionViewController::buildPanel(ui::View& panel) {
 double ZVDropDownActionViewController::addTitle(ui::View& panel) const {
   constexpr double kMargins = 18;
   if (!setup_.operateItem) return kMargins;
-  const auto title = panel.add(std::make_shared<ui::Label>(
-      setup_.operateItem->name(), ui::systemFont(12), ui::Theme::secondaryText));
+  const auto title = panel.add(
+      std::make_shared<ui::Label>(setup_.operateItem->name(), ui::systemFont(12), kTextColor));
   title->setLines(0);
   title->setAlignment(Qt::AlignHCenter);
   const double width = panel.width() - 16;

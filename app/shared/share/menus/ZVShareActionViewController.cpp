@@ -16,7 +16,7 @@ IconStrip::Style stripStyle() {
           .insets = {10, 10, 10, 4},
           .iconFrame = {2, 10, 60, 60},
           .labelFrame = {0, 77, 64, 18},
-          .labelColor = ui::Theme::secondaryText};
+          .labelColor = {96, 96, 96}};
 }
 
 void addLine(ui::View& panel, double y, double indent) {

@@ -12,6 +12,17 @@
 
 using namespace sharedfolders;
 
+namespace {
+
+/// The user's own, with nobody and nothing in it: any other may be a friend's, or hold what those
+/// who are invited now must not see.
+bool isLikeNew(const ZelvarDir& dir) {
+  return ownerUinOf(dir) == static_cast<uint64_t>(ZVUserManager::sharedInstance()->uin()) &&
+         dir.user_count() <= 1 && dir.file_count() == 0;
+}
+
+}  // namespace
+
 ZVCreateDirectoryViewController::ZVCreateDirectoryViewController(const QString& folderDefaultName)
     : NameFormViewController("新建共享目录") {
   const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
@@ -23,9 +34,6 @@ void ZVCreateDirectoryViewController::viewDidLoad() {
   NameFormViewController::viewDidLoad();
   setBanner("share_creat", "编辑目录名称");
   setBarButton("下一步", [this] { create(); });
-  for (const ZelvarDirPtr& dir : ZVShareDocGroupsManager::sharedInstance()->dirList()) {
-    known_ << dir->dirkey();
-  }
 }
 
 void ZVCreateDirectoryViewController::create() {
@@ -43,7 +51,7 @@ void ZVCreateDirectoryViewController::findOrSend() {
     if (!final) return;
     if (error) return didCreate(nullptr, error);
     const auto made = std::ranges::find_if(dirs, [this](const ZelvarDirPtr& dir) {
-      return dir->name() == textField->text() && !known_.contains(dir->dirkey());
+      return dir->name() == textField->text() && isLikeNew(*dir);
     });
     made == dirs.end() ? send() : didCreate(*made, {});
   };

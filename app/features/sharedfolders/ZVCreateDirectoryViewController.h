@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QSet>
-
 #include "app/features/sharedfolders/FormViewController.h"
 #include "platform/foundation/Error.h"
 #include "sdk/cloud/model/ModelTypes.h"
@@ -21,8 +19,6 @@ class ZVCreateDirectoryViewController final : public NameFormViewController {
   void send();
   void didCreate(const ZelvarDirPtr& dir, const platform::Error& error);
 
-  /// The keys of the user's shared folders when the page was opened.
-  QSet<QByteArray> known_;
   bool isCreating_ = false;
   bool hasFailed_ = false;
 };

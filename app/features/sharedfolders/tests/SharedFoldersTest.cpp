@@ -303,6 +303,20 @@ TEST_F(SharedFolders, PhotosWaitForConsentOnACellularNetworkAndNothingIsAddedOff
   owner.driver.waitFor("lake.jpg", 30);
 }
 
+TEST_F(SharedFolders, ASecondTryToCreateOneTakesNoFriendsFolderOfThatNameForIt) {
+  owner.openList();
+  owner.tap({"新建共享目录"});
+  owner.replaceText("Trip");
+  world.refuse("245200");
+  owner.tapFor("下一步", "共享目录创建失败");
+  as(kGuest, [&](AlbumCaller& friendOfOwner) {
+    friendOfOwner.invite(trip = friendOfOwner.makeAlbum("Trip"));
+  });
+  as(kOwner, [&](AlbumCaller& user) { user.join(trip); });
+  owner.tapFor("下一步", "新建成功");
+  EXPECT_EQ(albumsOf(kOwner).dirs_size(), 2);
+}
+
 TEST_F(SharedFolders, ItemsOfTheFileBrowserGoIntoTheFolderThatIsPickedAndOnlyOnce) {
   makeTrip();
   const auto file = std::make_shared<ZelvarFile>();

@@ -2,7 +2,6 @@
 
 #include "app/common/LogModules.h"
 #include "platform/foundation/Error.h"
-#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ZelvarItem.h"
 
 /// What the actions on cloud items share. Any thread.
@@ -20,8 +19,6 @@ QList<std::shared_ptr<T>> itemsOf(const ZelvarItemList& items) {
   }
   return found;
 }
-
-using platform::onMain;
 
 /// Makes every list of files load anew: at once when it is shown, else when it is next.
 void postFileStatusChanged();

@@ -7,6 +7,7 @@
 
 #include "app/shared/images/TZImageUtil.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/Queue.h"
 
 /// Keeps decoded pictures in memory. New ones wait in a short queue; those that have been looked
 /// up move to a second one, which gives way first when the pixels take too much room. Main thread.

@@ -10,7 +10,7 @@
 #include "app/services/account/reports/CrashReportHelper.h"
 #include "app/shared/share/partners/KXSharing.h"
 #include "app/shell/Features.h"
-#include "app/shell/ShellLog.h"
+#include "app/shell/Masked.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"

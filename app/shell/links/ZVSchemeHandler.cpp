@@ -4,7 +4,7 @@
 #include "app/common/text/Links.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/Features.h"
-#include "app/shell/ShellLog.h"
+#include "app/shell/Masked.h"
 #include "app/shell/links/Pages.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
 #include "platform/events/Application.h"

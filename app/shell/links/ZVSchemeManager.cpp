@@ -8,7 +8,7 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/share/partners/KXSharing.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "app/shell/ShellLog.h"
+#include "app/shell/Masked.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/SchemeHandlers.h"
 #include "app/shell/links/ZVGabbloSchemeHandler.h"

@@ -3,7 +3,7 @@
 #include "app/common/LogModules.h"
 #include "app/common/files/Coding.h"
 #include "app/shell/Features.h"
-#include "app/shell/ShellLog.h"
+#include "app/shell/Masked.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"

@@ -1,4 +1,4 @@
-#include "app/shell/ShellLog.h"
+#include "app/shell/Masked.h"
 
 #include <QRegularExpression>
 

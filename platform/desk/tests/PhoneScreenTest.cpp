@@ -158,7 +158,7 @@ TEST_F(Desk, TheHomeScreenAndACallTakeTheTapsUntilOneReturns) {
     driver.tap(QPointF(100, 60));  // where the field is
     EXPECT_FALSE(field->isFocused());
     EXPECT_EQ(phone.state(), platform::Application::State::active);
-    driver.settle();
+    driver.wait(0.5);  // else the next tap would be the second half of this one
     EXPECT_FALSE(driver.sees(hint));
   }
 }

@@ -14,6 +14,7 @@
 #include "platform/ui/text/KeyTarget.h"
 #include "platform/ui/text/TextInput.h"
 #include "platform/ui/touch/TouchRouter.h"
+#include "platform/ui/view/Window.h"
 
 namespace desk {
 namespace {
@@ -23,6 +24,12 @@ constexpr int kMouse = 0;
 
 ui::TouchRouter& touches() {
   return ui::Screen::main().touches();
+}
+
+/// By the home screen or a call, which take no keys: the field below keeps the keyboard.
+bool isAppCovered() {
+  const auto& windows = ui::Screen::main().windows();
+  return !windows.empty() && windows.back()->level() == ui::WindowLevel::phone;
 }
 
 /// Keys that mean something else while a text has the keyboard.
@@ -201,6 +208,7 @@ bool PhoneScreen::event(QEvent* event) {
       if (ui::isFocusCovered()) return true;
       break;
     case QEvent::KeyPress:
+      if (isAppCovered()) return true;
       // A page that a link opens below the screen lock may have taken the keyboard.
       if (ui::isFocusCovered()) ui::Screen::main().endEditing();
       if (navigate(static_cast<const QKeyEvent&>(*event))) return true;

@@ -144,7 +144,7 @@ TEST_F(Desk, TheStatusBarReadsOnWhatLiesBelowIt) {
   EXPECT_EQ(count(Qt::white), widget.width() * 30);
 }
 
-TEST_F(Desk, TheHomeScreenAndACallTakeTheTapsUntilOneReturns) {
+TEST_F(Desk, TheHomeScreenAndACallTakeTapsAndKeysUntilOneReturns) {
   const AwayWindow away;
   platform::Application& phone = *platform::Application::shared();
   phone.launch();
@@ -152,11 +152,14 @@ TEST_F(Desk, TheHomeScreenAndACallTakeTheTapsUntilOneReturns) {
       {[&] { phone.enterBackground(); }, "点按重新打开", platform::Application::State::background},
       {[] { setInCall(true); }, "点按挂断", platform::Application::State::inactive}};
   for (const auto& [leave, hint, state] : kWays) {
+    field->becomeFocus();
     leave();
     driver.waitFor(hint);
     EXPECT_EQ(phone.state(), state);
-    driver.tap(QPointF(100, 60));  // where the field is
-    EXPECT_FALSE(field->isFocused());
+    key(Qt::Key_A, {}, "a");
+    driver.tap(QPointF(100, 60));
+    EXPECT_TRUE(field->isFocused()) << "for the next key";
+    EXPECT_EQ(field->text(), "");
     EXPECT_EQ(phone.state(), platform::Application::State::active);
     driver.wait(0.5);  // else the next tap would be the second half of this one
     EXPECT_FALSE(driver.sees(hint));

@@ -125,7 +125,7 @@ void ZVCollectionViewController::refreshLayout() {
   const QPointF offset = collectionView_->offset();
   collectionView_->setLayout(makeLayout(), false, weakly([this](bool) { reloadThumbData(); }));
   // The list keeps its first cell in place, which at the top would scroll the first header away.
-  if (offset.y() <= topIndent - collectionView_->inset().top()) collectionView_->setOffset(offset);
+  if (offset.y() <= pastTop()) collectionView_->setOffset(offset);
 }
 
 double ZVCollectionViewController::contentPostionY() const {
@@ -222,8 +222,15 @@ void ZVCollectionViewController::deleteItemInSet(const ItemSet& items, bool anim
       !gone.deletedItems.empty() ||
       (deletedSections > 0 && deletedSections < sectionCount() - topEmptySectionCount);
   if (!collectionView_) return;
-  if (!animated || !moves) return reloadThumbData();
-  collectionView_->update(gone, weakly([this](bool) { reloadThumbData(); }));
+  const bool wasPast = collectionView_->offset().y() >= pastTop();
+  const auto deleted = weakly([this, wasPast](bool) {
+    reloadThumbData();
+    collectionView_->layoutNow();
+    // What is left may be too short to rest there, and would show half of the search field.
+    if (wasPast && collectionView_->offset().y() < pastTop()) scrollToTop();
+  });
+  if (animated && moves) return collectionView_->update(gone, deleted);
+  deleted(true);
 }
 
 // --- The list's questions ---
@@ -421,23 +428,25 @@ void ZVCollectionViewController::reloadThumbData() {
 
 // --- What lies on top ---
 
+double ZVCollectionViewController::pastTop() const {
+  return topIndent - collectionView_->inset().top();
+}
+
 void ZVCollectionViewController::scrollPastTop() {
   if (isPastTop_ || !hasData() || topIndent <= 0 || !collectionView_->window()) return;
   collectionView_->layoutNow();
   // A short list cannot rest there: it would spring back under the first tap. The rest of it may
   // still come.
-  const double past = topIndent - collectionView_->inset().top();
-  if (past > collectionView_->largestOffset().y()) return;
+  if (pastTop() > collectionView_->largestOffset().y()) return;
   isPastTop_ = true;
-  collectionView_->setOffset({collectionView_->offset().x(), past});
+  collectionView_->setOffset({collectionView_->offset().x(), pastTop()});
 }
 
 void ZVCollectionViewController::scrollToTop() {
   if (!collectionView_) return;
   // A list that is hardly longer than the screen would rest with half of the search field.
-  const double past = topIndent - collectionView_->inset().top();
-  const bool canRestPast = past <= collectionView_->largestOffset().y();
-  const double top = canRestPast ? past : collectionView_->smallestOffset().y();
+  const bool canRestPast = pastTop() <= collectionView_->largestOffset().y();
+  const double top = canRestPast ? pastTop() : collectionView_->smallestOffset().y();
   collectionView_->setOffset({collectionView_->offset().x(), top}, true);
 }
 

@@ -234,6 +234,8 @@ class ZVCollectionViewController : public ui::ViewController,
   void addSlideSelection();
   void slid(const SlideGesture& pan);
   void markCells(bool animated);
+  /// The offset that hides what lies on top, such as the search field.
+  double pastTop() const;
   void scrollPastTop();
   ui::CellPtr searchHeader();
   ui::CellPtr footer();

@@ -45,6 +45,19 @@ TEST_F(FilesTabTest, AnotherTapOnTheTabNeverCutsTheSearchField) {
   EXPECT_EQ(heights.size(), 2u) << "whole or hidden";
 }
 
+TEST_F(FilesTabTest, ADeletionNeverCutsTheSearchField) {
+  addFiles({"1", "2", "3", "4", "5", "6", "7", "8", "9", "10"});
+  open();
+  std::set<double> tops;
+  for (int deleted = 0; deleted < 3; ++deleted) {
+    tap(kRowMenu);
+    tap("删除");
+    tap("删除1个文件");
+    tops.insert(driver.frameOf("搜索").top());
+  }
+  EXPECT_EQ(tops.size(), 2u) << "whole or hidden";
+}
+
 TEST_F(FilesTabTest, ARefusedDeleteLeavesTheListAsTheCloudHasIt) {
   const std::string trip = world.addFolder("Trip");
   addFiles({"a.txt", "b.txt"}, trip);

@@ -54,6 +54,11 @@ class ZVAlbumsPickerViewCell final : public ui::TableCell {
 
 }  // namespace
 
+ZVAlbumsPickerViewController::ZVAlbumsPickerViewController(ZelvarDirPtr selectedDir)
+    : TablePage("相簿", ui::TableStyle::plain, Qt::white), selectedDir_(std::move(selectedDir)) {
+  navigationItem()->setBackTitle(title());
+}
+
 void ZVAlbumsPickerViewController::viewDidLoad() {
   TablePage::viewDidLoad();
   navigationItem()->setRightItem(

@@ -9,8 +9,7 @@
 /// `selectedDir`. Main thread.
 class ZVAlbumsPickerViewController final : public TablePage {
  public:
-  explicit ZVAlbumsPickerViewController(ZelvarDirPtr selectedDir)
-      : TablePage("相簿", ui::TableStyle::plain, Qt::white), selectedDir_(std::move(selectedDir)) {}
+  explicit ZVAlbumsPickerViewController(ZelvarDirPtr selectedDir);
 
   void viewDidLoad() override;
 

@@ -206,7 +206,7 @@ TEST_F(PhotosTab, ASectionKeepsItsPlaceWhenItsFirstPhotoIsDeleted) {
   tapPhoto(3, 0);
   phone.screenshot("photos-selection");
   tap(ui::picture("bottombar_ic_dele"));
-  driver.pressAlert(0);
+  driver.pressAlert(1);
   rest();
   EXPECT_THAT(shown(), ElementsAre("d", "c", "a"));
   EXPECT_TRUE(driver.sees(kLakeName));

@@ -135,7 +135,7 @@ TEST_F(KeyValueStoreTest, ADamagedBlockCostsOnlyWhatItHasHit) {
         ASSERT_TRUE(store);
         EXPECT_EQ(count(*store), left);
         const bool looksWhole = name.endsWith(".log") && kind == "cut";  // it may end anywhere
-        if (left < 2 * kCount && !looksWhole) EXPECT_TRUE(store->mayLackRecords());
+        EXPECT_TRUE(left == 2 * kCount || looksWhole || store->mayLackRecords());
         EXPECT_TRUE(store->put("later", "2"));
         store.reset();
         store = KeyValueStore::open(name_);
@@ -180,7 +180,7 @@ TEST_F(KeyValueStoreTest, IsNotTakenForEmptyWhenItCannotBeReadJustNow) {
   for (rlim_t descriptors = 0; descriptors < 40; ++descriptors) {
     const base::testing::ResourceLimit few(RLIMIT_NOFILE, descriptors);
     const auto store = KeyValueStore::open(name_);
-    if (store) EXPECT_EQ(store->get("kept"), "1") << descriptors;
+    EXPECT_TRUE(!store || store->get("kept") == "1") << descriptors;
   }
   EXPECT_EQ(walked(*KeyValueStore::open(name_)), "kept=1 ");
 }

@@ -15,7 +15,7 @@ namespace {
 using platform::DeviceFacts;
 using platform::NetworkFacts;
 
-constexpr double kMargin = 7;
+constexpr double kStripMargin = 7;
 constexpr double kGap = 4;
 constexpr QSizeF kSign(15, 10);
 constexpr QSizeF kBattery(22, 10);
@@ -108,9 +108,9 @@ void StatusBar::showNextMinute() {
 void StatusBar::paint(QPainter& painter, const QRectF& strip, const QImage& screen,
                       double scale) const {
   const double middle = strip.center().x() - kPartWidth / 2;
-  const double right = strip.right() - kMargin - kPartWidth;
+  const double right = strip.right() - kStripMargin - kPartWidth;
   const std::tuple<double, void (*)(QPainter&, const QRectF&, const QColor&)> parts[] = {
-      {strip.left() + kMargin, drawNetwork}, {middle, drawTime}, {right, drawBattery}};
+      {strip.left() + kStripMargin, drawNetwork}, {middle, drawTime}, {right, drawBattery}};
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing);
   painter.setFont(ui::mediumFont(12));

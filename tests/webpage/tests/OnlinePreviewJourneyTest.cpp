@@ -116,15 +116,15 @@ TEST_F(OnlinePreviewJourney, WalksThroughTheFoldersOfAnArchive) {
   show<ArchiveWebView>(add("zip", sample("app/features/preview/tests/files/trip.zip")));
   // The engine drops clicks until it has drawn the page; a folder's icon shows when it has.
   const auto tapRow = [&](int row, int folderRow) {
-    ASSERT_TRUE(waitForColor({29, 57 * folderRow + 30}, QColor(0xFFC247)));
-    driver.tap(QPointF(180, 57 * row + 28));
+    ASSERT_TRUE(waitForColor({14, 55 * folderRow + 28}, QColor(0xFFC247)));
+    driver.tap(QPointF(180, 55 * row + 28));
   };
   ASSERT_TRUE(waitForText("说明.txt"));
   picture("archive");
   tapRow(0, 0);
   ASSERT_TRUE(waitForText("<b>.txt"));
   picture("archive-folder");
-  ASSERT_TRUE(waitForColor({29, 30}, Qt::white));
+  ASSERT_TRUE(waitForColor({14, 28}, QColor(0x9AA5B8)));  // the way back
   tapRow(0, 1);
   EXPECT_TRUE(waitForText("说明.txt"));
 }

@@ -60,6 +60,8 @@ QStringList filesOfOtherApps() {
   return paths;
 }
 
+constexpr double kGoodbyeSeconds = 1;
+
 void wipe(const std::function<void()>& completion) {
   base::shared<ZelvarSDK>()->reset();
   const auto& login = ZVLoginManager::sharedInstance();
@@ -119,8 +121,9 @@ void CloudSettingManager::clearV1XCache() {
 
 void CloudSettingManager::resetApp(std::function<void()> completion) {
   observer_.observe(kLogoutFinishedNotification, [this, completion](const auto&) {
-    // After every other observer: by then the per-user services have closed their databases.
-    Queue::main().async([completion] { wipe(completion); });
+    // By then the per-user services have closed their databases, and the cloud has heard of the
+    // sign-out, which the log tells.
+    Queue::main().after(kGoodbyeSeconds, [completion] { wipe(completion); });
     observer_.remove(kLogoutFinishedNotification);
   });
   ZVLoginManager::sharedInstance()->logoutWithTips();

@@ -57,11 +57,18 @@ struct ScriptMethod {
     const QScopedValueRollback rollback(innermostCall, &call);
     std::optional<QVariant> result;
     guarded([&] {
-      std::optional<ScriptValue> answer;
-      const auto run = [&] { answer = function.call(scriptArguments(receiver, arguments)); };
+      std::optional<ScriptValue> section;
+      // All that needs the lock: the thread that takes it next may wait for this one.
+      const auto run = [&] {
+        const auto answer = function.call(scriptArguments(receiver, arguments));
+        if (answer && isSection(*answer))
+          section = answer;
+        else if (answer)
+          result = resultSlot(*answer);
+      };
       if (!ScriptContext::shared().enter(kPatience, run))
         report(ExceptionType::uncaught, selector + " runs unpatched: another script is running");
-      if (answer) result = resultSlot(checkAndRunSection(*answer));
+      if (section) result = resultSlot(checkAndRunSection(*section));
     });
     if (result) return *result;
     // The script has thrown or not run. The app relies on the method having run, and only once.

@@ -6,6 +6,7 @@
 namespace patch {
 namespace {
 
+const QString kFirst = QStringLiteral("__OC_SectionFun_");
 const QString kNext = QStringLiteral("__OC_SectionNext_");
 constexpr int kMaxSteps = 50'000;
 
@@ -62,9 +63,12 @@ class SectionRun {
 
 }  // namespace
 
+bool isSection(const ScriptValue& value) {
+  return value[kFirst].exists();
+}
+
 ScriptValue checkAndRunSection(const ScriptValue& value) {
-  const QString first = value["__OC_SectionFun_"].toString();
-  return first.isNull() ? value : SectionRun(value, first).toEnd();
+  return isSection(value) ? SectionRun(value, value[kFirst].toString()).toEnd() : value;
 }
 
 }  // namespace patch

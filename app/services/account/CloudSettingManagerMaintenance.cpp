@@ -28,6 +28,8 @@ using platform::Queue;
 namespace {
 
 constexpr int64_t kRecountSeconds = 10;
+/// By then the cloud has usually heard of a sign-out.
+constexpr double kGoodbyeSeconds = 1;
 
 /// Notes that the cloud does not have yet are nowhere else. Their user's next login sends them.
 QStringList unsentNotes() {
@@ -59,8 +61,6 @@ QStringList filesOfOtherApps() {
   }
   return paths;
 }
-
-constexpr double kGoodbyeSeconds = 1;
 
 void wipe(const std::function<void()>& completion) {
   base::shared<ZelvarSDK>()->reset();
@@ -121,8 +121,8 @@ void CloudSettingManager::clearV1XCache() {
 
 void CloudSettingManager::resetApp(std::function<void()> completion) {
   observer_.observe(kLogoutFinishedNotification, [this, completion](const auto&) {
-    // By then the per-user services have closed their databases, and the cloud has heard of the
-    // sign-out, which the log tells.
+    // By then the per-user services have closed their databases, and the sign-out has written its
+    // last lines into the log, which name the user.
     Queue::main().after(kGoodbyeSeconds, [completion] { wipe(completion); });
     observer_.remove(kLogoutFinishedNotification);
   });

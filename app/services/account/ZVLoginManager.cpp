@@ -40,7 +40,7 @@ NewQelSdkHelper& link() {
   return *NewQelSdkHelper::sharedInstance();
 }
 
-/// Here it is over at once. The server hears of it as soon as it can, which nobody waits for.
+/// Here it is over at once. The server is told, unless there is no network; nobody waits for that.
 void endLinkLogin() {
   link().logout();
   link().resetLogin();

@@ -18,6 +18,8 @@ namespace {
 using platform::Error;
 
 constexpr uint64_t kTimeoutSeconds = 30;
+/// The user's text for it: the network is busy.
+constexpr int kBusy = 104;
 
 /// A note that is added again is there twice; its queue first looks whether it has arrived.
 uint32_t resendsOf(const QString& command) {
@@ -27,8 +29,6 @@ uint32_t resendsOf(const QString& command) {
 Error linkError(int code, const QVariant& text = {}) {
   return {QelErrorDomain, code, text.toString(), {}};
 }
-
-constexpr int kBusy = 104;
 
 /// The link's codes that the user has a text for.
 int localErrorCodeTransform(int sdkCode) {

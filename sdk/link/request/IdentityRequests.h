@@ -131,6 +131,8 @@ class QelLogoffRequest final
  public:
   QelLogoffRequest(int64_t seqNo, QelContext* context);
 
+  bool outlivesLogin() const override { return hasOwnTicket(); }
+
  protected:
   void buildBusiData() override;
   void onReceiveData(Response* answer, const QelDataPtr& data) override;

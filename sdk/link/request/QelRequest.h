@@ -74,6 +74,8 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   bool hasOwnTicket() const { return hasOwnTicket_; }
   /// It would run in the account of whoever is signed in when it is packed.
   bool needsAccount() const { return needAuth || encryptType == QelEncryptTypeB2; }
+  /// Goes on when the login that it was made in ends.
+  virtual bool outlivesLogin() const { return false; }
 
   std::string busiData;
   qelgask::UniAttribute extraAttr;

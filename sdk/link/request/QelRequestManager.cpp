@@ -131,7 +131,7 @@ void QelRequestManager::failRequestsOfAccount() {
 }
 
 void QelRequestManager::failAsCancelled(QelRequest& request) {
-  if (request.hasOwnTicket()) return;  // it needs no login
+  if (request.outlivesLogin()) return;
   if (context_->sessionManager) context_->sessionManager->cancelPacket(request.seqNo);
   request.fail(QelErrorCode::Cancelled);
 }

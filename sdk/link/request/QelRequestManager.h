@@ -43,7 +43,8 @@ class QelRequestManager : public QelTimerCallback,
   void cancelRequestBySeq(int64_t seqNo);
   /// Nobody hears of them any more.
   void cancelAllRequest();
-  /// The login ends or changes: all fail as cancelled, since those who wait did not ask for it.
+  /// The login ends or changes: all that do not outlive it fail as cancelled, since those who wait
+  /// did not ask for it.
   void failAllRequests();
   /// The account has ended: what would run in the next one fails as cancelled.
   void failRequestsOfAccount();

@@ -124,6 +124,23 @@ TEST_F(Universal, SignsInAndAnswersARequest) {
   EXPECT_EQ(status->heard.front(), 1);
 }
 
+TEST_F(Universal, ALoginHearsThatAnotherTypeTakesItsPlace) {
+  for (const char* const unanswered : {"qel.loginnouin", "qel.getuid"}) {
+    servers->server().faults().add(
+        {.kind = service::AccessFault::Kind::never, .command = unanswered});
+    const int before = login->failures;
+    machine.call(device, [this] {
+      sdk->setLoginType(QelLoginType::Gabblo);
+      sdk->connect();
+      const std::string code = servers->server().authorise(AccessNetwork::kUser);
+      sdk->getLoginManager()->login({{QelLoginInfoType::OAuthCode, code}}, login);
+    });
+    machine.runFor(5s);
+    machine.call(device, [this] { sdk->setLoginType(QelLoginType::Authex); });
+    EXPECT_EQ(login->failures, before + 1) << unanswered;
+  }
+}
+
 TEST_F(Universal, RefusesAtOnceWhatIsNotTheApplicationsToSend) {
   const struct {
     std::string command;

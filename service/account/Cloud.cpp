@@ -218,21 +218,22 @@ class Cloud::Model {
       } catch (const std::exception& error) {
         base::logError("cloud", std::string("lost contents cannot be noted: ") + error.what());
       }
-      next != 0 ? findLostContents(next) : readNextFacts();
+      next != 0 ? findLostContents(next) : readNextFacts("");
     });
   }
 
-  /// What the content of an upload tells about itself. Others go on while it is read.
-  ContentFacts readFacts(const Upload& upload, std::string_view smallContent) {
+  /// What the content of an upload tells about itself; nullopt when nobody could ask it. Others go
+  /// on while it is read.
+  std::optional<ContentFacts> readFacts(const Upload& upload, std::string_view smallContent) {
     Store store;
     read([&](const Account& account) { store = account.contents.store(); });
-    if (!store.read) return {};
+    if (!store.read) return ContentFacts();
     try {
       return store.read(upload, smallContent);
     } catch (const std::exception& error) {
       // The file is worth keeping without them.
-      base::logError("cloud", std::string("a content tells nothing of itself: ") + error.what());
-      return {};
+      base::logError("cloud", std::string("a content cannot be read: ") + error.what());
+      return std::nullopt;
     }
   }
 
@@ -337,28 +338,33 @@ class Cloud::Model {
     return small ? base::sha1(*small) == file.sha : !check || check(file.sha, file.size);
   }
 
-  /// Of contents that came when nobody read them; one after the other.
-  void readNextFacts() {
-    background_->postAfter(kBetweenSteps, [this] {
+  /// Of contents that came when nobody read them, one after the other, beginning behind this one.
+  /// What still cannot be read waits for the next start.
+  void readNextFacts(const std::string& last) {
+    background_->postAfter(kBetweenSteps, [this, last] {
       try {
-        if (readUnread()) readNextFacts();
+        const std::string next = readUnread(last);
+        if (!next.empty()) readNextFacts(next);
       } catch (const std::exception& error) {
         base::logError("cloud", std::string("facts cannot be kept: ") + error.what());
       }
     });
   }
 
-  bool readUnread() {
+  /// Gives the content that it has tried; empty at the end.
+  std::string readUnread(const std::string& last) {
     Upload upload;
     std::optional<std::string> small;
     read([&](const Account& account) {
-      upload.sha = account.contents.unread().value_or("");
+      upload.sha = account.contents.nextUnread(last);
+      if (upload.sha.empty()) return;
       const std::vector<Entry> files = account.tree.filesWith(upload.sha);
       if (!files.empty()) upload.name = files.front().name;
       small = account.contents.small(upload.sha);
     });
-    if (upload.sha.empty()) return false;
-    const ContentFacts facts = readFacts(upload, small.value_or(""));
+    if (upload.sha.empty()) return {};
+    const auto facts = readFacts(upload, small.value_or(""));
+    if (!facts) return upload.sha;
     with(kNobody, [&](Account& account) {
       account.mustLast = false;
       account.contents.keep(upload.sha, facts);
@@ -367,7 +373,7 @@ class Cloud::Model {
         if (media != file.media) account.tree.setMedia(file, media);
       }
     });
-    return true;
+    return upload.sha;
   }
 
   /// SQLite's own one follows each commit at once, and would keep a failed sync to itself.
@@ -529,7 +535,7 @@ bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallCont
   try {
     const std::optional<Upload> announced = upload(checkKey);
     if (!announced) return false;
-    const ContentFacts facts = model_->readFacts(*announced, smallContent);
+    const auto facts = model_->readFacts(*announced, smallContent);
     model_->with(kNobody, [&](Account& account) {
       isFinished = account.uploads.finish(checkKey, smallContent, facts);
     });

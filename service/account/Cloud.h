@@ -58,7 +58,7 @@ struct UnpackedFile {
   std::string path;  // with its folders; one that ends in "/" is an empty folder
   std::string sha;
   int64_t size = 0;
-  ContentFacts facts;
+  std::optional<ContentFacts> facts;  // as Cloud::Store::read gives them
 };
 struct Unpacked {
   /// 0, or the code that tells the client why not.
@@ -124,15 +124,17 @@ class Cloud {
     std::function<bool(const std::string& sha, int64_t size)> isWhole = {};
     /// How many bytes may still come.
     std::function<int64_t()> room = {};
-    /// What an uploaded content tells about itself. A small one comes along.
-    std::function<ContentFacts(const Upload& upload, std::string_view smallContent)> read = {};
+    /// What an uploaded content tells about itself; nullopt when nobody could ask it, and it is
+    /// read later. A small one comes along.
+    std::function<std::optional<ContentFacts>(const Upload& upload, std::string_view smallContent)>
+        read = {};
   };
   void setStore(Store store);
   /// Somebody could not fetch this: when the store has lost it, it is asked for again.
   void noteMissing(const Download& download);
   /// Begins to look whether the store still has what the files name: a disk may have lost some of
-  /// it, or a copy that was put back may lack it. Then reads the facts of contents that an older
-  /// version has taken. The store has to outlive this cloud then.
+  /// it, or a copy that was put back may lack it. Then reads the facts of contents that nobody has
+  /// read when they came. The store has to outlive this cloud then.
   void checkContents();
   /// Gives the user's file another content, which lies at the service already. False when there is
   /// no such file or no space for it.

@@ -76,11 +76,15 @@ void StoredContents::add(const std::string& sha, std::string_view small) {
   noteFound(sha);
 }
 
-void StoredContents::keep(const std::string& sha, const ContentFacts& facts) {
+void StoredContents::keep(const std::string& sha, const std::optional<ContentFacts>& facts) {
+  if (!facts) {
+    run(database_, "INSERT OR IGNORE INTO unread VALUES (?)", Blob{sha});
+    return;
+  }
   run(database_, "DELETE FROM unread WHERE sha = ?", Blob{sha});
-  if (facts.media.empty() && facts.shot.empty()) return;
+  if (facts->media.empty() && facts->shot.empty()) return;
   run(database_, "INSERT OR REPLACE INTO content_facts VALUES (?, ?, ?)", Blob{sha},
-      Blob{facts.media}, Blob{facts.shot});
+      Blob{facts->media}, Blob{facts->shot});
 }
 
 ContentFacts StoredContents::facts(const std::string& sha) const {
@@ -101,10 +105,11 @@ void StoredContents::noteUnread() {
       static_cast<int>(FileKind::audio));
 }
 
-std::optional<std::string> StoredContents::unread() const {
-  std::optional<std::string> sha;
-  eachRow(query(database_, "SELECT sha FROM unread LIMIT 1"), [&](Row row) { sha = row.text(); });
-  return sha;
+std::string StoredContents::nextUnread(const std::string& sha) const {
+  std::string next;
+  eachRow(query(database_, "SELECT sha FROM unread WHERE sha > ? ORDER BY sha LIMIT 1", Blob{sha}),
+          [&](Row row) { next = row.text(); });
+  return next;
 }
 
 // Freeing.

@@ -29,13 +29,14 @@ class StoredContents {
   /// The content has come. A small one brings its bytes along.
   void add(const std::string& sha, std::string_view small);
 
-  /// Keeps what the content tells about itself, for all its files.
-  void keep(const std::string& sha, const ContentFacts& facts);
+  /// Keeps what the content tells about itself, for all its files. Notes it as unread when nobody
+  /// could ask it.
+  void keep(const std::string& sha, const std::optional<ContentFacts>& facts);
   ContentFacts facts(const std::string& sha) const;
-  /// Notes those that came when nobody read them. unread() gives one of them, until keep() has its
-  /// facts.
+  /// Notes those that came when nobody read them.
   void noteUnread();
-  std::optional<std::string> unread() const;
+  /// The next one behind this; empty at the end.
+  std::string nextUnread(const std::string& sha) const;
 
   /// It may go once no file names it any more.
   void release(const std::string& sha);

@@ -126,7 +126,7 @@ std::optional<Upload> Uploads::find(const std::string& checkKey) const {
 }
 
 bool Uploads::finish(const std::string& checkKey, std::string_view smallContent,
-                     const ContentFacts& facts) {
+                     const std::optional<ContentFacts>& facts) {
   SQLite::Statement& row =
       query(database_,
             "SELECT user, folder, id, name, sha, md5, size, media, done FROM upload WHERE key = ?",

@@ -54,12 +54,12 @@ std::string Content::add(std::string_view bytes) {
   return sha1;
 }
 
-ContentFacts Content::facts(std::string_view sha1, std::string_view name,
-                            std::string_view smallContent) const {
+std::optional<ContentFacts> Content::facts(std::string_view sha1, std::string_view name,
+                                           std::string_view smallContent) const {
   const FileKind kind = fileKind(name);
   const bool isMedia =
       kind == FileKind::picture || kind == FileKind::film || kind == FileKind::audio;
-  if (!isMedia) return {};
+  if (!isMedia) return ContentFacts();
   return media_->facts(
       smallContent.empty() ? store_->withFile(sha1) : store_->copyOf(sha1, smallContent), kind);
 }
@@ -74,6 +74,11 @@ Cloud::Store Content::store() {
           [this](const Upload& upload, std::string_view smallContent) {
             return facts(upload.sha, upload.name, smallContent);
           }};
+}
+
+void Content::stopReading() {
+  store_->stopReading();
+  media_->stop();
 }
 
 std::vector<std::string> Content::reports() const {

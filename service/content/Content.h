@@ -60,14 +60,16 @@ class Content {
   std::optional<std::string> read(std::string_view sha1) const;
   /// For readers that need a file.
   std::filesystem::path path(std::string_view sha1) const;
-  /// What the content of a file with this name tells about itself. A small one may come along that
-  /// is not stored yet.
-  ContentFacts facts(std::string_view sha1, std::string_view name,
-                     std::string_view smallContent = {}) const;
+  /// What the content of a file with this name tells about itself; nullopt when nobody could ask
+  /// it. A small one may come along that is not stored yet.
+  std::optional<ContentFacts> facts(std::string_view sha1, std::string_view name,
+                                    std::string_view smallContent = {}) const;
   /// Stores what did not come over HTTP and returns its SHA-1. Throws when the disk refuses.
   std::string add(std::string_view bytes);
   /// For Cloud::setStore().
   Cloud::Store store();
+  /// Ends what reads whole contents for the cloud, which may take minutes, and begins no more.
+  void stopReading();
 
   /// The first few megabytes of statistics records that clients have sent, as JSON texts.
   std::vector<std::string> reports() const;

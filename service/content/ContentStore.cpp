@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <chrono>
+#include <stdexcept>
 
 #include "base/Digest.h"
 #include "base/Log.h"
@@ -132,6 +133,7 @@ bool ContentStore::hasWholeFile(std::string_view sha1, int64_t size) const {
   base::Sha1 digest;
   std::string piece(base::kDigestPiece, '\0');
   for (;;) {
+    if (isStopped_) throw std::runtime_error("the cloud ends");
     const auto count = file->read(piece.data(), piece.size());
     if (!count) return false;
     if (*count == 0) return digest.finish() == sha1;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <functional>
 #include <mutex>
@@ -35,8 +36,9 @@ class ContentStore {
   // The files alone: these ask nothing of the database, whose lock the caller may hold.
 
   bool hasFile(std::string_view sha1, int64_t size) const;
-  /// Reads it to compare the digest.
+  /// Reads it to compare the digest. Throws when stopReading() comes first.
   bool hasWholeFile(std::string_view sha1, int64_t size) const;
+  void stopReading() { isStopped_ = true; }
   /// How much more the disk may take. It never gets full: then nothing could be deleted either.
   int64_t room() const;
   std::filesystem::path path(std::string_view sha1) const;
@@ -69,6 +71,7 @@ class ContentStore {
   const SmallContents smallContents_;
   ContentJournal journal_;
   std::mutex moveMutex_;
+  std::atomic<bool> isStopped_ = false;
 };
 
 }  // namespace service

@@ -51,31 +51,42 @@ std::optional<std::string> readText(base::Connection& connection) {
 
 }  // namespace
 
-ContentFacts MediaReader::facts(const std::filesystem::path& file, FileKind kind) {
-  Answer answer = ask(file, {.kind = static_cast<int32_t>(kind)});
-  return {std::move(answer.first), std::move(answer.second)};
+std::optional<ContentFacts> MediaReader::facts(const std::filesystem::path& file, FileKind kind) {
+  auto answer = ask(file, {.kind = static_cast<int32_t>(kind)});
+  if (!answer) return std::nullopt;
+  return ContentFacts{std::move(answer->first), std::move(answer->second)};
 }
 
 std::optional<std::string> MediaReader::thumbnail(const std::filesystem::path& file, int side) {
-  Answer answer = ask(file, {.side = side});
-  return answer.first.empty() ? std::nullopt : std::optional(std::move(answer.first));
+  auto answer = ask(file, {.side = side});
+  if (!answer || answer->first.empty()) return std::nullopt;
+  return std::move(answer->first);
 }
 
-MediaReader::Answer MediaReader::ask(const std::filesystem::path& path,
-                                     const MediaRequest& request) {
+void MediaReader::stop() {
+  const std::lock_guard lock(mutex_);
+  isStopped_ = true;
+  for (const auto& each : started_) {
+    if (const Process process = each.lock()) process->connection().shutdown();
+  }
+}
+
+std::optional<MediaReader::Answer> MediaReader::ask(const std::filesystem::path& path,
+                                                    const MediaRequest& request) {
   const auto file = base::File::open(path, base::FileMode::read);
-  if (!file) return {};
+  if (!file) return std::nullopt;
   free_.acquire();
   const std::shared_ptr<void> turn(nullptr, [this](void*) { free_.release(); });
   // One that has waited may have ended for other reasons than this file.
   if (Process idle = takeIdle()) {
-    if (auto answer = ask(std::move(idle), request, *file)) return std::move(*answer);
+    if (auto answer = ask(std::move(idle), request, *file)) return answer;
   }
-  Process process = startReader();
-  if (!process) return {};
-  if (auto answer = ask(std::move(process), request, *file)) return std::move(*answer);
+  Process process = start();
+  if (!process) return std::nullopt;
+  if (auto answer = ask(std::move(process), request, *file)) return answer;
+  if (isStopped_) return std::nullopt;
   base::logWarning("content", "a file has ended its reader: " + path.filename().string());
-  return {};
+  return Answer();
 }
 
 std::optional<MediaReader::Answer> MediaReader::ask(Process process, const MediaRequest& request,
@@ -95,6 +106,16 @@ MediaReader::Process MediaReader::takeIdle() {
   if (idle_.empty()) return nullptr;
   Process process = std::move(idle_.back());
   idle_.pop_back();
+  return process;
+}
+
+MediaReader::Process MediaReader::start() {
+  if (isStopped_) return nullptr;
+  Process process = startReader();
+  const std::lock_guard lock(mutex_);
+  if (isStopped_) return nullptr;  // meanwhile
+  std::erase_if(started_, [](const auto& each) { return each.expired(); });
+  started_.push_back(process);
   return process;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <memory>
 #include <mutex>
@@ -19,28 +20,35 @@ namespace service {
 /// take over what reads it. Any thread; blocks.
 class MediaReader {
  public:
-  /// Empty when the file says nothing or is damaged.
-  ContentFacts facts(const std::filesystem::path& file, FileKind kind);
-  /// A JPEG that fits into a square of the side; nullopt when the file holds no picture.
+  /// Empty when the file says nothing or is damaged; nullopt when nobody could read it just now.
+  std::optional<ContentFacts> facts(const std::filesystem::path& file, FileKind kind);
+  /// A JPEG that fits into a square of the side; nullopt when there is none.
   std::optional<std::string> thumbnail(const std::filesystem::path& file, int side);
+  /// Ends all readers: nothing is read from now on.
+  void stop();
 
  private:
-  using Process = std::unique_ptr<platform::ReaderProcess>;
+  using Process = std::shared_ptr<platform::ReaderProcess>;
   struct Answer {
     std::string first;
     std::string second;
   };
 
-  Answer ask(const std::filesystem::path& path, const MediaRequest& request);
+  /// Empty when the file has ended its reader; nullopt when nobody could read it.
+  std::optional<Answer> ask(const std::filesystem::path& path, const MediaRequest& request);
   /// nullopt when the process has ended or takes too long. Else it waits for the next file.
   std::optional<Answer> ask(Process process, const MediaRequest& request, const base::File& file);
   Process takeIdle();
+  /// Null when it cannot be started.
+  Process start();
 
   /// A list asks for dozens of pictures at once, and each reader holds one whole.
   static constexpr int kMostReaders = 6;
   std::counting_semaphore<> free_{kMostReaders};
   std::mutex mutex_;
   std::vector<Process> idle_;
+  std::vector<std::weak_ptr<platform::ReaderProcess>> started_;
+  std::atomic<bool> isStopped_ = false;
 };
 
 }  // namespace service

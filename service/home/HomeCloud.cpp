@@ -110,7 +110,9 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   save();
 }
 
-HomeCloud::~HomeCloud() = default;
+HomeCloud::~HomeCloud() {
+  content().stopReading();  // else the rest waits for it
+}
 
 void HomeCloud::remember(const std::string& name, const std::string& value) {
   if (deployment_.text(name) == value) return;

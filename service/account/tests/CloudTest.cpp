@@ -97,6 +97,22 @@ class CloudTest : public ::testing::Test {
     return ada->ask<zelvar::DiskRecycleListMsgRsp>(2702, request);
   }
 
+  static ContentFacts factsOfWidth(unsigned width) {
+    zelvar::FileExtInfo media;
+    media.set_width(width);
+    return {media.SerializeAsString(), {}};
+  }
+
+  std::vector<unsigned> pictureWidths() {
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(static_cast<int>(FileKind::picture));
+    request.set_load_type(1);
+    std::vector<unsigned> widths;
+    const auto pictures = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    for (const auto& each : pictures.files()) widths.push_back(each.ext_info().width());
+    return widths;
+  }
+
   /// With a look into the bin now and then.
   void liveForWeeks(int weeks) {
     for (; weeks > 0; --weeks) {
@@ -162,18 +178,28 @@ TEST_F(CloudTest, AnUploadThatGoesOnAfterWeeksIsNotForgotten) {
   });
 }
 
-TEST_F(CloudTest, AnUploadWhoseFactsCannotBeReadIsKept) {
+TEST_F(CloudTest, AnUploadWhoseFactsCannotBeReadIsKeptAndReadAtALaterStart) {
   const base::testing::QuietLog quiet;
-  steps([this] {
-    cloud->setStore(
-        {.has = [](const std::string&, int64_t) { return false; },
-         .read = [](const Upload&, std::string_view) -> ContentFacts { throw std::bad_alloc(); }});
+  bool hasMemory = false;
+  steps([&] {
+    cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
+                     .read =
+                         [&](const Upload&, std::string_view) {
+                           if (!hasMemory) throw std::bad_alloc();
+                           return factsOfWidth(640);
+                         }});
     const auto expected =
         ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), "scan.tif", "scan"));
     EXPECT_TRUE(cloud->finishUpload(expected.check_key()));
     EXPECT_EQ(namesIn(*ada, ada->root()), Names{"scan.tif"});
-    cloud->setStore({});
   });
+  for (const unsigned width : {0u, 640u}) {
+    hasMemory = width > 0;
+    steps([this] { cloud->checkContents(); });
+    machine.runFor(1min);
+    steps([&] { EXPECT_EQ(pictureWidths(), std::vector{width}); });
+  }
+  steps([this] { cloud->setStore({}); });
 }
 
 TEST_F(CloudTest, AnUploadIntoAFolderThatIsGoneEndsInTheRoot) {
@@ -556,21 +582,14 @@ TEST_F(CloudTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
     cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
                      .read =
                          [](const Upload& content, std::string_view) {
-                           zelvar::FileExtInfo media;
-                           media.set_width(content.name == "a.avif" ? 640 : 0);
-                           return ContentFacts{media.SerializeAsString(), {}};
+                           return factsOfWidth(content.name == "a.avif" ? 640 : 0);
                          }});
     cloud->checkContents();
   });
   machine.runFor(1min);
   steps([&] {
     EXPECT_FALSE(cloud->download(picture, "")) << "no note shows it";
-    zelvar::LibInfoListGetMsgReq request;
-    request.set_file_type(static_cast<int>(FileKind::picture));
-    request.set_load_type(1);
-    const auto pictures = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
-    ASSERT_EQ(pictures.files_size(), 1);
-    EXPECT_EQ(pictures.files(0).ext_info().width(), 640u);
+    EXPECT_EQ(pictureWidths(), std::vector{640u});
     cloud->setStore({});
   });
 }

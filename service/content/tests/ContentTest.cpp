@@ -6,6 +6,7 @@
 #include <QBuffer>
 #include <QImage>
 #include <fstream>
+#include <future>
 #include <thread>
 
 #include "base/Digest.h"
@@ -23,6 +24,7 @@
 namespace service {
 namespace {
 
+using namespace std::chrono_literals;
 using byhand::post;
 using byhand::send;
 
@@ -168,14 +170,14 @@ TEST_F(ContentTest, ThumbnailsFitTheirSquare) {
   EXPECT_EQ(get(content, "").head.status, 404);
 }
 
-/// As a file does that is made to crash what reads it.
-void killChildren() {
-  int killed = 0;
+/// SIGKILL and SIGSTOP do what a file does that makes its reader crash or hang.
+void signalReaders(int signal) {
+  int reached = 0;
   for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
     std::ifstream children(thread.path() / "children");
-    for (pid_t child = 0; children >> child; ++killed) kill(-child, SIGKILL);
+    for (pid_t child = 0; children >> child; ++reached) kill(-child, signal);
   }
-  EXPECT_GT(killed, 0);
+  EXPECT_GT(reached, 0);
 }
 
 TEST_F(ContentTest, OutlivesWhatReadsItsPictures) {
@@ -183,8 +185,20 @@ TEST_F(ContentTest, OutlivesWhatReadsItsPictures) {
   for (const Qt::GlobalColor color : {Qt::red, Qt::blue}) {
     download_ = {.sha = content.add(pngFile({90, 30}, color)), .thumbnailSize = 30};
     EXPECT_EQ(get(content, "").head.status, 200);
-    killChildren();
+    signalReaders(SIGKILL);
   }
+}
+
+TEST_F(ContentTest, TheEndDoesNotWaitForAFileThatHangsItsReader) {
+  Content content(folder_.path(), rights());
+  const std::string picture = content.add(pngFile({90, 30}, Qt::red));
+  EXPECT_TRUE(content.facts(picture, "a.png"));
+  signalReaders(SIGSTOP);
+  auto facts = std::async(std::launch::async, [&] { return content.facts(picture, "a.png"); });
+  EXPECT_EQ(facts.wait_for(300ms), std::future_status::timeout);
+  content.stopReading();
+  EXPECT_EQ(facts.wait_for(10s), std::future_status::ready);
+  EXPECT_FALSE(facts.get()) << "it is to be read at the next start";
 }
 
 TEST_F(ContentTest, APictureThatIsErasedWhileItIsReadLeavesNoThumbnail) {

@@ -133,8 +133,8 @@ class Cloud {
   /// Somebody could not fetch this: when the store has lost it, it is asked for again.
   void noteMissing(const Download& download);
   /// Begins to look whether the store still has what the files name: a disk may have lost some of
-  /// it, or a copy that was put back may lack it. Then reads the facts of contents that nobody has
-  /// read when they came. The store has to outlive this cloud then.
+  /// it, or a copy that was put back may lack it. Then reads the facts of contents that nobody read
+  /// when they came. The store has to outlive this cloud then.
   void checkContents();
   /// Gives the user's file another content, which lies at the service already. False when there is
   /// no such file or no space for it.

@@ -31,8 +31,6 @@ class LoginPage : public ui::ViewController {
   /// The bold button at the right of the bar, disabled at first.
   std::shared_ptr<ui::BarItem> addDoneButton(const QString& title, std::function<void()> action);
 
-  /// Both do nothing unless this page is on top, so that a late response moves no other page.
-
   /// Shows a spinner when the response takes longer than a moment. Only while this page is on top.
   void beginWaiting();
   /// Leaving the page ends it, too.

@@ -228,9 +228,8 @@ void ZVRecyclebinViewController::didFinish(Action action, const BatchResult& res
   if (const Error& error = result.error) {
     const QString fallback = action == Action::erase ? "删除失败(%1)%2" : "还原失败(%1)%2";
     ZVMessageTip::tip(cloudErrorDesc(error, fallback.arg(error.code).arg(error.text)));
-    return startLoad(true);  // perhaps only the answer is lost
-  }
-  if (action == Action::restore) {
+    if (ZelvarErrorMessage::isUnanswered(error)) return startLoad(true);  // it may have been done
+  } else if (action == Action::restore) {
     ZVMessageTip::tip(result.goneCount == 0
                           ? "已经还原到根目录下"
                           : QString("%1个项目已不在回收站中").arg(result.goneCount));
@@ -239,6 +238,7 @@ void ZVRecyclebinViewController::didFinish(Action action, const BatchResult& res
   // Records have moved up at the service. A page that came meanwhile may have left some out, and
   // the list then begins anew.
   const int64_t done = result.dirkeys.size() + result.fileIds.size();
+  if (done == 0) return;
   offset_ = pagesReceived_ == pagesAtStart ? std::max<int64_t>(offset_ - done, 0) : 0;
   dropRequest();
   const ItemSet gone = listedItems(result);

@@ -181,6 +181,18 @@ TEST_F(RecycleBin, PagesInAndRefillsAfterARestoreWithoutGapsOrRepeats) {
   EXPECT_EQ(listed().size(), 226);
 }
 
+TEST_F(RecycleBin, ARefusalLeavesALongListWhereItIs) {
+  fill(130);
+  open({"回收站"});
+  loadMore();
+  ASSERT_EQ(listed(), namesDown(129, 0));
+  world.refuse("2708");
+  restoreTop(1);
+  driver.waitFor(ui::containing("还原失败(77777)"));
+  rest();
+  EXPECT_EQ(listed(), namesDown(129, 0));
+}
+
 TEST_F(RecycleBin, SelectAllTakesWhatHasNotBeenLoadedYet) {
   fill(230);
   open({"回收站"});

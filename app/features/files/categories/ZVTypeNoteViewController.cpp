@@ -54,6 +54,14 @@ void ZVTypeNoteViewController::viewDidLoad() {
   });
 }
 
+/// Another device may have changed a note since the list was last seen.
+void ZVTypeNoteViewController::viewWillAppear(bool animated) {
+  const bool isBack = sectionsVersion() != 0 && !isEditing();
+  if (isBack) shouldRefreshAfterViewAppear = true;
+  BrowserListViewController::viewWillAppear(animated);
+  if (isBack) hidesError_ = true;
+}
+
 // --- Loading ---
 
 ListLoader::Content ZVTypeNoteViewController::sectionsByAge(const ZelvarNoteList& notes,

@@ -13,6 +13,7 @@ class ZVTypeNoteViewController final : public BrowserListViewController {
   void beginLoadData(bool refresh) override;
   void deleteItemAction() override;
   void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
 
  private:
   void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;
@@ -22,7 +23,8 @@ class ZVTypeNoteViewController final : public BrowserListViewController {
   DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell) override;
   void didSelectItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
 
-  /// The list is loaded because a note was saved: an error would seem to be about that.
+  /// The user has not asked for this load: an error would seem to be about what he did last, such
+  /// as saving a note.
   bool hidesError_ = false;
   platform::Observer observer_{this};
 };

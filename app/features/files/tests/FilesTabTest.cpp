@@ -12,6 +12,7 @@
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "samples/Photo.h"
+#include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/picgroup.pb.h"
 #include "service/account/CloudCaller.h"
 
@@ -83,6 +84,28 @@ TEST_F(FilesTabTest, EachCategoryListsItsKindFromAllFolders) {
     EXPECT_FALSE(driver.sees("plan.docx")) << category;
   }
   EXPECT_TRUE(driver.sees(ui::containing("song")));
+}
+
+TEST_F(FilesTabTest, TheNotesShowWhatAnotherPhoneWroteWhenTheyAppearAgain) {
+  open("笔记");
+  world.inCloud([](service::CloudCaller& cloud) {
+    zelvar::NoteAddMsgReq note;
+    note.set_title("Plan");
+    note.set_note_type(zelvar::NOTE_TYPE_2);
+    note.mutable_html_text()->set_html_content("text");
+    cloud.ask<zelvar::NoteAddMsgRsp>(14001, note);
+  });
+  tap("文档");
+  tap("笔记");
+  EXPECT_TRUE(driver.sees("Plan"));
+
+  world.setOnline(false);
+  tap("文档");
+  rest();
+  driver.tap("笔记");
+  driver.wait(1);
+  EXPECT_TRUE(driver.sees("Plan"));
+  EXPECT_FALSE(driver.sees(ui::picture("ico_tip_err"))) << "nobody has asked for a load";
 }
 
 TEST_F(FilesTabTest, ANoteThatWasWrittenWithoutNetworkIsListedOnceAlsoWhenItHasArrived) {

@@ -142,7 +142,11 @@ QString cloudErrorDesc(const platform::Error& error, const QString& fallback) {
   const QString own = error.text.trimmed();
   if (!own.isEmpty()) return own;
   const QString message = ZelvarErrorMessage::errorMessgeForCode(error.code);
-  return message.isEmpty() ? fallback : message;
+  if (!message.isEmpty()) return message;
+  constexpr int kCancelled = -809;
+  constexpr int kNotSignedIn = -2;
+  const bool hasLoginEnded = error.code == kCancelled || error.code == kNotSignedIn;
+  return hasLoginEnded ? QString() : fallback;
 }
 
 platform::Error cloudErrorWithCodeDesc(int code, const QString& description) {

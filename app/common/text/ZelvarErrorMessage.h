@@ -29,7 +29,8 @@ class ZelvarErrorDesc {
   static QHash<int64_t, QString> setupMessgeDictionary();
 };
 
-/// The error's own text, else the one of its code, else the fallback.
+/// The error's own text, else the one of its code, else the fallback. Empty for a request that
+/// ended with its login: whoever signs in next need not hear of it.
 QString cloudErrorDesc(const platform::Error& error, const QString& fallback = {});
 /// An error of the app. A null text takes the one of the code.
 platform::Error cloudErrorWithCodeDesc(int code, const QString& description = {});

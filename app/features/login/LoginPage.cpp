@@ -76,7 +76,8 @@ void LoginPage::showLoginFailure(const platform::Notification& failure) {
   const auto error = failure.value(kZVErrorKey).value<platform::Error>();
   platform::logDebug(kModuleAccount,
                      "[Enter]loginFailedNotification, userInfo = " + platform::describe(error));
-  ZVMessageTip::error(error ? cloudErrorDesc(error, "登录失败") : "登录失败");
+  const QString reason = cloudErrorDesc(error);
+  ZVMessageTip::error(reason.isEmpty() ? "登录失败" : reason);
 }
 
 }  // namespace login

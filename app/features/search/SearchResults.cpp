@@ -53,7 +53,7 @@ void SearchResults::removeItems(const ItemSet& gone) {
 
 void SearchResults::setDiskFileSections(ListSection items, const Error& error) {
   if (error) {
-    ZVMessageTip::error(cloudErrorDesc(error));
+    ZVMessageTip::error(cloudErrorDesc(error, "搜索失败"));
   } else {
     platform::logInfo(kModuleNone, QString("searchFromDB %1").arg(items.size()));
   }

@@ -74,6 +74,19 @@ TEST_F(FilesTabTest, ARefusedDeleteLeavesTheListAsTheCloudHasIt) {
   }
 }
 
+TEST_F(FilesTabTest, ASignOutSilencesTheActionThatItCutsShort) {
+  addFiles({"a.txt"});
+  open();
+  world.home.access().faults().add({.kind = service::AccessFault::Kind::never, .command = "2509"});
+  tap(kRowMenu);
+  tap("删除");
+  driver.tap("删除1个文件");
+  phone.signOut();
+  EXPECT_FALSE(driver.waitForText("删除失败", 5));
+  phone.signIn(app::testing::World::kOtherUser);
+  EXPECT_FALSE(driver.waitForText("删除失败", 5));
+}
+
 TEST_F(FilesTabTest, EachCategoryListsItsKindFromAllFolders) {
   addFiles({"plan.docx", "song.mp3", "clip.mp4"}, world.addFolder("Trip"));
   open("文档");

@@ -79,6 +79,7 @@ ZVMessageTip::ZVMessageTip()
 }
 
 void ZVMessageTip::showForAWhile(const QString& text, const char* imageName) {
+  if (text.isEmpty()) return hud_->hide(true);
   const auto picture =
       imageName ? std::make_shared<ui::ImageView>(ui::Image::named(imageName)) : nullptr;
   showHUD(text, picture, false);

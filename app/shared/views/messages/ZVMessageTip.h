@@ -7,8 +7,8 @@
 #include "platform/ui/view/Window.h"
 
 /// The short messages over whatever screen is visible. There is one at a time: a new one takes the
-/// place of the old one. Any thread; shown in the order of the calls, after the current work of the
-/// main thread.
+/// place of the old one, and an empty one only hides it. Any thread; shown in the order of the
+/// calls, after the current work of the main thread.
 class ZVMessageTip {
  public:
   static void success(const QString& text);

@@ -307,8 +307,9 @@ class EditorSimulation : public ::testing::TestWithParam<int> {};
 constexpr int kParts = 4;
 
 TEST_P(EditorSimulation, NoWordIsLostAndNoneComesBack) {
-  const int first = 1 + qEnvironmentVariableIntValue("ZELVAR_FIRST_SEED") + GetParam();
-  for (int seed = first; seed < first + base::testing::seeds(12) && !HasFailure(); seed += kParts) {
+  const int first = std::max(1, qEnvironmentVariableIntValue("ZELVAR_FIRST_SEED"));
+  const int end = first + base::testing::seeds(12);
+  for (int seed = first + GetParam(); seed < end && !HasFailure(); seed += kParts) {
     Writer writer(seed);
     EXPECT_NO_THROW({
       writer.live();

@@ -176,6 +176,9 @@ TEST_F(KeyValueStoreTest, CanBeReadWhenItIsOpenedOnAFullDisk) {
 }
 
 TEST_F(KeyValueStoreTest, IsNotTakenForEmptyWhenItCannotBeReadJustNow) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "this sanitizer needs descriptors itself to look at an object";
+#endif
   KeyValueStore::open(name_)->put("kept", "1");
   for (rlim_t descriptors = 0; descriptors < 40; ++descriptors) {
     const base::testing::ResourceLimit few(RLIMIT_NOFILE, descriptors);

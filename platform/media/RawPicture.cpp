@@ -1,6 +1,8 @@
 #include "platform/media/RawPicture.h"
 
+#include <algorithm>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "base/Bytes.h"
@@ -24,16 +26,17 @@ class TiffReader {
 
   std::optional<TiffPicture> first() {
     order_ = bytesAt(0, 2) == "II" ? base::ByteOrder::little : base::ByteOrder::big;
-    return pictureAt(readerAt(4, 4).read<uint32_t>());
+    return pictureAt(numberAt<uint32_t>(4));
   }
 
   std::optional<TiffPicture> pictureAt(uint32_t place) {
     enum Tag { subfileType = 254, width = 256, height = 257, orientation = 274, below = 330 };
     constexpr size_t kFieldSize = 12;
     constexpr uint16_t kMostFields = 1000;
-    const auto count = readerAt(place, 2).read<uint16_t>();
+    const auto count = numberAt<uint16_t>(place);
     if (count == 0 || count > kMostFields) return std::nullopt;
-    base::ByteReader fields = readerAt(place + 2, count * kFieldSize);
+    const std::string bytes = bytesAt(place + 2, count * kFieldSize);
+    base::ByteReader fields(bytes, order_);
     TiffPicture picture;
     while (!fields.atEnd()) {
       const auto tag = fields.read<uint16_t>();
@@ -52,24 +55,24 @@ class TiffReader {
 
  private:
   std::vector<uint32_t> places(uint32_t at, uint32_t count) {
-    base::ByteReader reader = readerAt(at, std::min(count, kMostPictures) * sizeof(uint32_t));
+    const std::string bytes = bytesAt(at, std::min(count, kMostPictures) * sizeof(uint32_t));
+    base::ByteReader reader(bytes, order_);
     std::vector<uint32_t> all;
     while (!reader.atEnd()) all.push_back(reader.read<uint32_t>());
     return all;
   }
 
-  /// Valid until the next call.
-  base::ByteReader readerAt(uint32_t place, size_t size) {
-    return base::ByteReader(bytesAt(place, size), order_);
+  template <class Number>
+  Number numberAt(uint32_t place) {
+    const std::string bytes = bytesAt(place, sizeof(Number));
+    return base::ByteReader(bytes, order_).read<Number>();
   }
 
-  std::string_view bytesAt(uint32_t place, size_t size) {
-    bytes_ = file_.seek(place) ? file_.read(static_cast<qint64>(size)) : QByteArray();
-    return {bytes_.constData(), static_cast<size_t>(bytes_.size())};
+  std::string bytesAt(uint32_t place, size_t size) {
+    return file_.seek(place) ? file_.read(static_cast<qint64>(size)).toStdString() : std::string();
   }
 
   QIODevice& file_;
-  QByteArray bytes_;
   base::ByteOrder order_ = base::ByteOrder::big;
 };
 

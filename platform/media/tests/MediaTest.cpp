@@ -75,19 +75,27 @@ TEST(Media, PicturesComeUprightAtTheSizeWanted) {
 }
 
 TEST(Media, ARawPhotoHasTheSizeOfItsPictureAndNotOfItsThumbnail) {
-  const auto directory = [](std::initializer_list<std::pair<uint16_t, uint32_t>> fields) {
+  struct Field {
+    uint16_t tag;
+    uint32_t value;
+    uint32_t count = 1;
+  };
+  const auto directory = [](std::initializer_list<Field> fields) {
     base::ByteWriter bytes(base::ByteOrder::little);
     bytes.write<uint16_t>(fields.size());
-    for (const auto& [tag, value] : fields) {
-      bytes.write<uint16_t>(tag).write<uint16_t>(4).write<uint32_t>(1).write<uint32_t>(value);
+    for (const auto& [tag, value, count] : fields) {
+      bytes.write<uint16_t>(tag).write<uint16_t>(4).write<uint32_t>(count).write<uint32_t>(value);
     }
     return bytes.write<uint32_t>(0).bytes();
   };
   const std::string head("II*\0\x08\0\0\0", 8);
-  const std::string thumbnail = directory({{254, 1}, {256, 160}, {257, 120}, {274, 6}, {330, 74}});
+  const std::string thumbnail =
+      directory({{254, 1}, {256, 160}, {257, 120}, {274, 6}, {330, 86, 2}, {50706, 1}});
+  const std::string places("\x5e\0\0\0\x7c\0\0\0", 8);  // of the two that follow
   const base::testing::TempFolder folder;
-  ASSERT_TRUE(base::replaceFile(folder / "a.dng",
-                                head + thumbnail + directory({{256, 4000}, {257, 3000}})));
+  ASSERT_TRUE(base::replaceFile(folder / "a.dng", head + thumbnail + places +
+                                                      directory({{256, 1024}, {257, 768}}) +
+                                                      directory({{256, 4000}, {257, 3000}})));
   const auto facts = probePicture(QString::fromStdString(folder / "a.dng"));
   ASSERT_TRUE(facts);
   EXPECT_EQ(facts->pixelSize, QSize(3000, 4000));

@@ -6,8 +6,8 @@
 namespace ui {
 namespace {
 
-constexpr double kPressTolerance =
-    40;  // how far a finger may stray from a button and still press it
+/// How far a finger may stray from a button and still press it.
+constexpr double kPressTolerance = 40;
 
 }  // namespace
 

@@ -42,10 +42,9 @@ const std::shared_ptr<TolmCrashUploadHandler>& TolmCrashUploadHandler::sharedIns
 }
 
 bool TolmCrashUploadHandler::expExist() {
-  if (isMerging())
-    TolmFilePersistHandler::sharedInstance()->deleteCrashes(
-        TolmFilePersistHandler::sharedInstance()->getCrashesNeedDel());
-  return TolmFilePersistHandler::sharedInstance()->hasCrash();
+  const auto& stored = TolmFilePersistHandler::sharedInstance();
+  if (isMerging()) stored->deleteCrashes(stored->getCrashesNeedDel());
+  return stored->hasCrash();
 }
 
 void TolmCrashUploadHandler::uploadCrashes() {

@@ -87,7 +87,6 @@ void QelOAuthLoginManager::requestUid(const std::string& b2, const std::string& 
   callback->ifCurrent = ofThisAttempt();
   callback->failure = [this](const QelErrorInfos& error) {
     showsRefreshToken_ = false;
-
     keyFailed(error);
   };
   callback->success = [this](const QelLoginInfo& info) { didGetUid(info); };

@@ -115,9 +115,7 @@ void Archives::unpack(uint64_t user, const std::string& archive) {
   const Unpacked result = file ? unpack(file->sha) : Unpacked{static_cast<int>(Code::noFile), {}};
   // Whatever goes wrong from here on, contents that no file has got are freed with the end of this.
   with_(user, [&](Account& account) {
-    for (const UnpackedFile& each : result.files) {
-      if (each.size > 0) account.contents.release(each.sha);
-    }
+    for (const UnpackedFile& each : result.files) account.contents.release(each.sha);
   });
   with_(user, [&](Account& account) {
     SQLite::Statement& row =

@@ -574,11 +574,17 @@ void Cloud::checkContents() {
 
 bool Cloud::replaceContent(uint64_t user, const std::string& fileId, const std::string& sha,
                            int64_t size) {
+  Entry written;
+  written.sha = sha;
+  written.size = size;
   bool isReplaced = false;
   model_->with(user, [&](Account& account) {
+    account.contents.add(sha, {});
     const std::optional<Entry> file = account.tree.find(user, fileId);
+    // No file has named the content yet: it may have been freed since it came.
     isReplaced = file && !file->isFolder && !file->bin &&
-                 size - file->size <= kTotalSpace - account.tree.usedSpace(user);
+                 size - file->size <= kTotalSpace - account.tree.usedSpace(user) &&
+                 account.contents.has(written);
     if (isReplaced) account.tree.setContent(*file, sha, size);
     // Whichever of the two contents no file names now.
     account.contents.release(isReplaced ? file->sha : sha);

@@ -136,8 +136,8 @@ class Cloud {
   /// it, or a copy that was put back may lack it. Then reads the facts of contents that nobody read
   /// when they came. The store has to outlive this cloud then.
   void checkContents();
-  /// Gives the user's file another content, which lies at the service already. False when there is
-  /// no such file or no space for it.
+  /// Gives the user's file another content, which has just come to the store. False when there is
+  /// no such file, no space for it, or the content is gone again.
   bool replaceContent(uint64_t user, const std::string& fileId, const std::string& sha,
                       int64_t size);
   /// A picture of a note, under the id that its announcement gave. `store` keeps the bytes; it is

@@ -115,6 +115,8 @@ std::string StoredContents::nextUnread(const std::string& sha) const {
 // Freeing.
 
 void StoredContents::release(const std::string& sha) {
+  // No client could bring the empty one again.
+  if (sha == base::sha1("")) return;
   run(database_, "INSERT OR IGNORE INTO released VALUES (?)", Blob{sha});
 }
 

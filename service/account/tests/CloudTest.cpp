@@ -662,6 +662,26 @@ TEST_F(CloudTest, AnEditedDocumentTakesTheSpaceOfItsNewContent) {
   });
 }
 
+TEST_F(CloudTest, AnEditedDocumentHasItsContentAndTakesNoOther) {
+  steps([this] {
+    const base::testing::QuietLog quiet;
+    const std::string text = base::sha1("text");
+    std::set<std::string> stored{base::sha1(""), text};
+    cloud->setStore({.has = [&](const std::string& sha, int64_t) { return stored.contains(sha); },
+                     .remove = [&](const std::string& sha) { stored.erase(sha); }});
+    const std::string id = ada->addFile(ada->root(), "plan.csv", "");
+    EXPECT_TRUE(cloud->replaceContent(1, id, text, 4));
+    EXPECT_FALSE(cloud->replaceContent(1, id, base::sha1("freed meanwhile"), 15));
+    EXPECT_EQ(stored.size(), 2u) << "the empty content is needed for the next empty file";
+
+    stored.erase(text);
+    cloud->noteMissing({.sha = text});
+    stored.insert(text);
+    EXPECT_TRUE(cloud->replaceContent(1, id, text, 4)) << "what the disk had lost has come again";
+    cloud->setStore({});
+  });
+}
+
 TEST_F(CloudTest, DownloadsNeedTheirCookieAndEndAfterADay) {
   std::string target;
   std::string cookie;

@@ -3,7 +3,7 @@
 #include "sdk/link/facade/QelSDK.h"
 #include "sdk/link/facade/login/QelWidLoginManagerImpl.h"
 #include "sdk/link/facade/transport/QelCallbacks.h"
-#include "sdk/link/facade/web/QelHTTPMessage.h"
+#include "sdk/link/facade/transport/QelHTTPMessage.h"
 #include "sdk/link/universal/QelUniversalSDK.h"
 
 namespace {

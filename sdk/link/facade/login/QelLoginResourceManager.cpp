@@ -1,7 +1,7 @@
 #include "sdk/link/facade/login/QelLoginResourceManager.h"
 
 #include "base/Process.h"
-#include "sdk/link/facade/login/QelKeychainUserPass.h"
+#include "sdk/link/facade/phone/QelKeychainUserPass.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/Archive.h"
-#include "sdk/link/facade/login/NewQelCryptUtil.h"
 #include "sdk/link/facade/login/QelLoginResourceManager.h"
+#include "sdk/link/facade/phone/NewQelCryptUtil.h"
 #include "sdk/link/wire/QelLog.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/net/NetworkFacts.h"
-#include "sdk/link/facade/login/QelKeychainUserPass.h"
 #include "sdk/link/facade/phone/NewQelNetworkHelper.h"
+#include "sdk/link/facade/phone/QelKeychainUserPass.h"
 #include "sdk/link/universal/QelUniversalSDK.h"
 
 using platform::DeviceFacts;

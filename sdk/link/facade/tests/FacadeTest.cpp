@@ -7,12 +7,12 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
+#include "sdk/link/facade/QelOCDataSource.h"
 #include "sdk/link/facade/QelSDK.h"
+#include "sdk/link/facade/QelURLProtocol.h"
 #include "sdk/link/facade/phone/NewQelNetworkHelper.h"
-#include "sdk/link/facade/phone/QelOCDataSource.h"
 #include "sdk/link/facade/phone/QeliOSUtils.h"
-#include "sdk/link/facade/web/QelHTTPMessage.h"
-#include "sdk/link/facade/web/QelURLProtocol.h"
+#include "sdk/link/facade/transport/QelHTTPMessage.h"
 #include "service/simulated/SimulatedHome.h"
 
 namespace {

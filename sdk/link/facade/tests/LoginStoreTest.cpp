@@ -1,10 +1,10 @@
 #include "base/Files.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/records/Archive.h"
-#include "sdk/link/facade/login/NewQelCryptUtil.h"
-#include "sdk/link/facade/login/QelKeychainUserPass.h"
 #include "sdk/link/facade/login/QelLoginResourceManager.h"
 #include "sdk/link/facade/login/QelMigrationManager.h"
+#include "sdk/link/facade/phone/NewQelCryptUtil.h"
+#include "sdk/link/facade/phone/QelKeychainUserPass.h"
 #include "sdk/link/facade/tests/LoginPhone.h"
 
 namespace qel::testing {

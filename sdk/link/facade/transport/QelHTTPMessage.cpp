@@ -1,4 +1,4 @@
-#include "sdk/link/facade/web/QelHTTPMessage.h"
+#include "sdk/link/facade/transport/QelHTTPMessage.h"
 
 #include <QUrl>
 

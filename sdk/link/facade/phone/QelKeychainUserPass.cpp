@@ -1,10 +1,10 @@
-#include "sdk/link/facade/login/QelKeychainUserPass.h"
+#include "sdk/link/facade/phone/QelKeychainUserPass.h"
 
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/Archive.h"
 #include "platform/keys/Keychain.h"
-#include "sdk/link/facade/login/NewQelCryptUtil.h"
+#include "sdk/link/facade/phone/NewQelCryptUtil.h"
 #include "sdk/link/wire/QelLog.h"
 
 namespace files = platform::files;

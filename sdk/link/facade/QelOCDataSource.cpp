@@ -1,4 +1,4 @@
-#include "sdk/link/facade/phone/QelOCDataSource.h"
+#include "sdk/link/facade/QelOCDataSource.h"
 
 #include "base/RandomSource.h"
 #include "platform/events/Application.h"
@@ -7,9 +7,9 @@
 #include "platform/foundation/text/Text.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/facade/login/QelBaseLoginManager.h"
-#include "sdk/link/facade/login/QelKeychainUserPass.h"
 #include "sdk/link/facade/login/QelLoginResourceManager.h"
 #include "sdk/link/facade/phone/QelFile.h"
+#include "sdk/link/facade/phone/QelKeychainUserPass.h"
 #include "sdk/link/facade/phone/QeliOSUtils.h"
 
 namespace {

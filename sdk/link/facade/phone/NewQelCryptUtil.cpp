@@ -1,4 +1,4 @@
-#include "sdk/link/facade/login/NewQelCryptUtil.h"
+#include "sdk/link/facade/phone/NewQelCryptUtil.h"
 
 #include "base/Digest.h"
 #include "platform/foundation/Deployment.h"

@@ -1,4 +1,4 @@
-#include "sdk/link/facade/web/QelURLProtocol.h"
+#include "sdk/link/facade/QelURLProtocol.h"
 
 #include <QUrl>
 

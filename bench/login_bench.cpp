@@ -11,7 +11,7 @@
 #include "platform/foundation/queues/MainQueue.h"
 #include "sdk/login/facade/AuthexSdk_v2.h"
 #include "sdk/login/facade/core/Challenge.h"
-#include "sdk/login/store/servers/LoginDeployment.h"
+#include "sdk/login/store/LoginDeployment.h"
 #include "service/home/HomeCloud.h"
 #include "service/login/Challenge.h"
 #include "service/login/LoginServer.h"

@@ -6,8 +6,8 @@
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/net/HttpClient.h"
+#include "sdk/login/store/LoginDeployment.h"
 #include "sdk/login/store/log/AuthexLog.h"
-#include "sdk/login/store/servers/LoginDeployment.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "platform/net/HttpClient.h"
-#include "sdk/login/store/servers/LoginDeployment.h"
+#include "sdk/login/store/LoginDeployment.h"
 
 /// No frame is longer: its length has 16 bits.
 constexpr int64_t kLargestLoginResponse = 1 << 16;

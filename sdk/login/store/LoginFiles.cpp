@@ -1,6 +1,5 @@
 #include "sdk/login/store/LoginFiles.h"
 
-#include <QFile>
 #include <QSet>
 #include <mutex>
 
@@ -9,6 +8,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/PropertyList.h"
 #include "sdk/login/store/log/AuthexLog.h"
+#include "sdk/login/wire/PrivateFolder.h"
 
 namespace {
 
@@ -37,11 +37,6 @@ QString dataSafeFilePathWithName(const QString& name) {
     authexInfo("dataSafeFilePathWithName create Directory Failed %@", folder);
   }
   return folder + name;
-}
-
-bool makePrivateFolder(const QString& path) {
-  return platform::files::createFolder(path) &&
-         QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 }
 
 std::optional<QByteArray> readLoginFile(const QString& path) {

@@ -10,8 +10,6 @@
 
 /// Makes the folder when it is missing.
 QString dataSafeFilePathWithName(const QString& name);
-/// Makes the folder, or takes the rights of others away from it.
-bool makePrivateFolder(const QString& path);
 
 /// None when the file is missing or cannot be read just now.
 std::optional<QByteArray> readLoginFile(const QString& path);

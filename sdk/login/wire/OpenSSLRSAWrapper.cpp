@@ -1,12 +1,12 @@
 #include "sdk/login/wire/OpenSSLRSAWrapper.h"
 
-#include <QFile>
 #include <QStringList>
 
 #include "base/Process.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "sdk/login/wire/Primitives.h"
+#include "sdk/login/wire/PrivateFolder.h"
 
 using platform::RsaKey;
 using platform::RsaPadding;
@@ -59,10 +59,8 @@ bool OpenSSLRSAWrapper::exportRSAKeys() const {
   if (!_rsa) return false;
   // Removed first and written last, so that a kill in between leaves no halves of two pairs.
   platform::files::remove(pathOf(publicKey));
-  return platform::files::createFolder(keyFolder()) &&
-         QFile::setPermissions(keyFolder(),
-                               QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner) &&
-         store(privateKey, _rsa->privatePem()) && store(publicKey, _rsa->publicPem());
+  return makePrivateFolder(keyFolder()) && store(privateKey, _rsa->privatePem()) &&
+         store(publicKey, _rsa->publicPem());
 }
 
 bool OpenSSLRSAWrapper::importRSAKeyWithType(KeyType type) {

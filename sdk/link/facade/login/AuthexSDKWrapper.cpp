@@ -8,7 +8,7 @@
 #include "platform/foundation/text/Text.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/login/facade/AuthexSdk_v2.h"
-#include "sdk/login/store/servers/LoginDeployment.h"
+#include "sdk/login/store/LoginDeployment.h"
 
 class AuthexSDKWrapper::LogSink final : public AuthexLogProtocol_v2 {
  public:

@@ -80,9 +80,12 @@ void ProcessLogReport::reportErrorLog(const QString& account, uint32_t appid) {
   if (!package) return;
   const auto& platform = AuthexPlatformInfo::shared();
   const uint32_t uin = platform->config.uinOfAccount(account).value_or(0);
-  const QByteArray packed = UploadLogFile::makeLogPkg(
-      UploadLogFile::Type::processReport, *package, uin, appid,
-      platform->tickets.sigByAppid(uin, appid, "ST"), base::clock().wallSeconds());
+  std::optional<UploadLogFile::Ticket> st;
+  if (const auto found = platform->tickets.sigByAppid(uin, appid, "ST")) {
+    st = {found->sig, found->sigKey};
+  }
+  const QByteArray packed = UploadLogFile::makeLogPkg(UploadLogFile::Type::processReport, *package,
+                                                      uin, appid, st, base::clock().wallSeconds());
   UploadLogFile::uploadLogPkg(packed, [this, weak = weak_from_this()](bool) {
     authexRunQueue().async([this, weak] {
       if (const auto self = weak.lock()) loginArrayForSend_.clear();

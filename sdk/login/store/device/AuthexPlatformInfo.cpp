@@ -3,12 +3,9 @@
 #include "base/Bytes.h"
 #include "base/Process.h"
 #include "platform/ciphers/EcKeyPair.h"
-#include "platform/net/NetworkFacts.h"
 #include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/store/tickets/CodedTicket.h"
 #include "sdk/login/wire/Primitives.h"
-
-using platform::NetworkFacts;
 
 namespace {
 
@@ -64,24 +61,6 @@ std::optional<AuthexPlatformInfo::EcdhKeys> AuthexPlatformInfo::ecdhKeys() {
   const std::lock_guard lock(mutex_);
   if (!ecdhKeys_) ecdhKeys_ = initECDHShareKey();
   return ecdhKeys_;
-}
-
-AuthexPlatformInfo::NetState AuthexPlatformInfo::netState() {
-  const bool isWifi = NetworkFacts::current().status == NetworkFacts::wifi;
-  authexInfo("Netstat......   %s", isWifi ? "WIFI" : "3G");
-  return isWifi ? wifi : mobile;
-}
-
-QString AuthexPlatformInfo::crtCarrierName() {
-  const QString name = NetworkFacts::current().carrierName;
-  return name.isEmpty() ? "Unknown" : name;
-}
-
-std::optional<AuthexPlatformInfo::Wifi> AuthexPlatformInfo::getWifiDic() {
-  const NetworkFacts facts = NetworkFacts::current();
-  if (facts.status != NetworkFacts::wifi || facts.bssid.isEmpty()) return std::nullopt;
-  authexInfo("getWifiSSIDInfo bssid=%@,ssid=%@", facts.bssid, facts.ssid);
-  return Wifi{facts.bssid, facts.ssid};
 }
 
 QByteArray AuthexPlatformInfo::savePwdSig(uint32_t uin, const MemSig& tgtgt,

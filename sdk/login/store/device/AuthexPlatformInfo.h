@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "sdk/login/store/AuthexConfig.h"
+#include "sdk/login/store/LoginNetwork.h"
 #include "sdk/login/store/LoginUsers.h"
 #include "sdk/login/store/device/DeviceGuid.h"
 #include "sdk/login/store/servers/RemortServerList.h"
@@ -13,13 +14,8 @@
 
 /// Everything that the login SDK knows of this phone and keeps on it. One for each program; its
 /// files are read when it is first asked for. Any thread, but for `pending`.
-class AuthexPlatformInfo {
+class AuthexPlatformInfo : public LoginNetwork {
  public:
-  enum NetState { mobile = 1, wifi = 2 };
-  struct Wifi {
-    QString bssid;
-    QString ssid;
-  };
   struct EcdhKeys {
     QByteArray ecdhShareKey;   // 16 bytes
     QByteArray ecdhCliPubKey;  // a compressed point
@@ -74,12 +70,6 @@ class AuthexPlatformInfo {
   /// Made at the first call that succeeds and kept from then on. None without the server's key in
   /// the deployment, or when the library refuses: then no request may go out.
   std::optional<EcdhKeys> ecdhKeys();
-
-  static NetState netState();
-  /// "Unknown" without one.
-  static QString crtCarrierName();
-  /// None unless the access point is known.
-  static std::optional<Wifi> getWifiDic();
 
   /// Codes and encrypts the password ticket and stores it for the account. Gives what was stored;
   /// null when it could not be, and then the old one stays.

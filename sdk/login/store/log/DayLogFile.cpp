@@ -4,8 +4,8 @@
 #include "base/Inflate.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
-#include "sdk/login/store/LoginFiles.h"
 #include "sdk/login/store/log/ErrorLogReport.h"
+#include "sdk/login/wire/PrivateFolder.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "base/Process.h"
 #include "platform/net/HttpClient.h"
 #include "platform/net/TrustedUrl.h"
+#include "sdk/login/store/LoginDeployment.h"
 #include "sdk/login/store/log/AuthexLog.h"
-#include "sdk/login/store/servers/LoginDeployment.h"
 #include "sdk/login/wire/Primitives.h"
 
 namespace UploadLogFile {
@@ -36,7 +36,7 @@ bool post(const QByteArray& package) {
 }  // namespace
 
 QByteArray makeLogPkg(Type type, const QByteArray& data, uint32_t uin, uint32_t appid,
-                      const std::optional<MemSig>& st, int64_t createTime) {
+                      const std::optional<Ticket>& st, int64_t createTime) {
   base::ByteWriter plain;
   plain.write<uint32_t>(kMagic).write<uint32_t>(0);
   plain.write<uint32_t>(static_cast<uint32_t>(data.size()) + kHeadSize);

@@ -4,7 +4,7 @@
 
 #include "base/Process.h"
 #include "sdk/login/store/LoginFiles.h"
-#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/LoginNetwork.h"
 #include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
@@ -41,7 +41,7 @@ int64_t timeOf(const QVariant& storedSet) {
 }  // namespace
 
 RemortServerList::Sets::Sets(LoginTransport transport)
-    : mobile(transport, load(fileOf(kMobileFile, transport)), AuthexPlatformInfo::crtCarrierName()),
+    : mobile(transport, load(fileOf(kMobileFile, transport)), LoginNetwork::crtCarrierName()),
       anyWifi(transport, load(fileOf(kWifiFile, transport))) {}
 
 RemortServerList::RemortServerList()
@@ -65,7 +65,7 @@ std::optional<RemortServerList::Server> RemortServerList::choose(bool isRetry) {
   if (wHostType_ == fixed) {
     if (isRetry) timeout = kFixedHostRetryTimeout;
   } else {
-    const bool isWifi = AuthexPlatformInfo::netState() == AuthexPlatformInfo::wifi;
+    const bool isWifi = LoginNetwork::netState() == LoginNetwork::wifi;
     const int before = std::exchange(wHostType_, isWifi ? wifi : mobile);
     TryServerSet& set = isWifi ? getWifiTryServerSet() : sets(wNetworkType_).mobile;
     server = isRetry && before == wHostType_ ? set.getNextRemortHost() : set.getRemortHost();
@@ -77,7 +77,7 @@ std::optional<RemortServerList::Server> RemortServerList::choose(bool isRetry) {
 TryServerSet& RemortServerList::getWifiTryServerSet() {
   QString bssid = testBSSID_;
   if (bssid.isEmpty()) {
-    const auto accessPoint = AuthexPlatformInfo::getWifiDic();
+    const auto accessPoint = LoginNetwork::getWifiDic();
     bssid = accessPoint ? accessPoint->bssid : "DEFAULT_WIFI_BSSID";
   }
   Sets& own = sets(wNetworkType_);

@@ -4,7 +4,7 @@
 #include <array>
 #include <optional>
 
-#include "sdk/login/store/servers/LoginDeployment.h"
+#include "sdk/login/store/LoginDeployment.h"
 
 /// How login frames travel: over TCP, or posted to the HTTP proxy.
 enum class LoginTransport { bin = 0, http = 1 };

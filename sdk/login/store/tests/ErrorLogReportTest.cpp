@@ -151,8 +151,7 @@ TEST_F(ErrorLogReportTest, AnUploadNamesWhoIsSignedInNow) {
 
 TEST_F(ErrorLogReportTest, APackageHasItsLayout) {
   afterRestart([] {
-    MemSig st = ticket("ST", 2);
-    st.sig = "st";
+    const UploadLogFile::Ticket st{.sig = "st", .sigKey = ticket("ST", 2).sigKey};
     const QByteArray package =
         UploadLogFile::makeLogPkg(UploadLogFile::Type::dayFile, "abc", 1, 2, st, 3);
     const QByteArray middle = *AuthexUlvoDecrypt(package.mid(16), package.left(16));

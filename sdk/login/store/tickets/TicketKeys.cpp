@@ -1,8 +1,8 @@
 #include "sdk/login/store/tickets/TicketKeys.h"
 
 #include "base/Process.h"
+#include "sdk/login/store/LoginDeployment.h"
 #include "sdk/login/store/log/AuthexLog.h"
-#include "sdk/login/store/servers/LoginDeployment.h"
 #include "sdk/login/wire/Primitives.h"
 
 TicketKeys::TicketKeys(ReadFailures& failures) : failures_(failures), ksidWrapper_("Ksid") {

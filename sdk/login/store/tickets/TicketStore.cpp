@@ -8,6 +8,7 @@
 #include "sdk/login/store/RecordValues.h"
 #include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/wire/Primitives.h"
+#include "sdk/login/wire/PrivateFolder.h"
 
 namespace {
 

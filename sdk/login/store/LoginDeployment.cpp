@@ -1,4 +1,4 @@
-#include "sdk/login/store/servers/LoginDeployment.h"
+#include "sdk/login/store/LoginDeployment.h"
 
 #include <QStringList>
 

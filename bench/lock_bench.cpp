@@ -5,7 +5,7 @@
 
 #include "app/features/lock/screen/ScreenLock.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "app/services/account/ZVServiceManager.h"
-#include "app/shell/links/LinkHost.h"
+#include "app/shell/LinkHost.h"
 #include "platform/ui/pages/ViewController.h"
 
 namespace shell {

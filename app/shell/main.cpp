@@ -10,9 +10,9 @@
 
 #include "app/shared/share/partners/KXSharing.h"
 #include "app/shell/AppDelegate.h"
-#include "app/shell/launch/LaunchPage.h"
-#include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
+#include "app/shell/splash/LaunchPage.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "companions/GabbloApp.h"

@@ -5,7 +5,7 @@
 #include "app/common/ZVNotification.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
-#include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"

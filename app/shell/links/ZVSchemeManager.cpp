@@ -9,7 +9,7 @@
 #include "app/shared/share/partners/KXSharing.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/Masked.h"
-#include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/links/SchemeHandlers.h"
 #include "app/shell/links/ZVGabbloSchemeHandler.h"
 #include "base/Process.h"

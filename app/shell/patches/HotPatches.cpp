@@ -1,7 +1,7 @@
 #include "app/shell/patches/HotPatches.h"
 
 #include "app/common/LogModules.h"
-#include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/patches/FixoraMgr.h"
 #include "app/shell/patches/OpenClasses.h"

@@ -1,6 +1,6 @@
 #include "app/shell/splash/ZVPreloadBlockViewController.h"
 
-#include "app/shell/launch/LaunchPage.h"
+#include "app/shell/splash/LaunchPage.h"
 
 ZVPreloadBlockViewController::ZVPreloadBlockViewController()
     : ZVSplashScreenViewController(std::make_shared<ZVLocalSplashPolicy>(), 0) {}

@@ -1,4 +1,4 @@
-#include "app/shell/launch/LaunchPage.h"
+#include "app/shell/splash/LaunchPage.h"
 
 #include "app/shared/views/Colors.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -1,4 +1,4 @@
-#include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/ZVLaunchingManager.h"
 
 #include "app/common/LogModules.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"

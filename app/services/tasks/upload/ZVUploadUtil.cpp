@@ -1,10 +1,8 @@
 #include "app/services/tasks/upload/ZVUploadUtil.h"
 
-#include <sys/stat.h>
-
+#include "app/services/tasks/FileState.h"
 #include "app/services/tasks/upload/ZelvarUploadContext.h"
 #include "base/Digest.h"
-#include "base/Format.h"
 #include "base/Process.h"
 
 namespace {
@@ -44,7 +42,7 @@ void ZVUploadUtil::prepareSHA(const QString& fileId, const QString& path) {
   {
     const std::lock_guard lock(self->mutex_);
     if (self->prepared_.fileId == fileId) return;
-    self->prepared_ = {.fileId = fileId, .path = path, .state = stateOf(path)};
+    self->prepared_ = {.fileId = fileId, .path = path, .state = fileState(path)};
   }
   caclQueue().async([self, fileId] {
     const ShaList list = calculate(fileId);
@@ -58,15 +56,6 @@ ZVUploadUtil::ShaList ZVUploadUtil::preparedSHA(const QString& fileId) {
   const std::lock_guard lock(self->mutex_);
   const Prepared& prepared = self->prepared_;
   const bool isCurrent = prepared.fileId == fileId && !prepared.state.empty() &&
-                         prepared.state == stateOf(prepared.path);
+                         prepared.state == fileState(prepared.path);
   return isCurrent ? prepared.list : ShaList();
-}
-
-std::string ZVUploadUtil::stateOf(const QString& path) {
-  struct stat facts {};
-  if (::stat(path.toUtf8().constData(), &facts) != 0) return {};
-  return base::format("%llu %lld %lld.%09lld", static_cast<unsigned long long>(facts.st_ino),
-                      static_cast<long long>(facts.st_size),
-                      static_cast<long long>(facts.st_ctim.tv_sec),
-                      static_cast<long long>(facts.st_ctim.tv_nsec));
 }

@@ -23,15 +23,12 @@ class ZVUploadUtil {
   static void prepareSHA(const QString& fileId, const QString& path);
   /// What has been prepared for the source; empty when there is nothing, or the file has changed.
   static ShaList preparedSHA(const QString& fileId);
-  /// Differs once somebody has written to the file or replaced it, even if its date was put back;
-  /// empty without a file.
-  static std::string stateOf(const QString& path);
 
  private:
   struct Prepared {
     QString fileId;
     QString path;
-    std::string state;  // of the file when it was hashed
+    std::string state;  // fileState() when it was hashed
     ShaList list;
   };
 

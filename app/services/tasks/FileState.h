@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QString>
+#include <string>
+
+/// Differs once somebody has written to the file or replaced it, even if its date was put back;
+/// empty without a file. Any thread.
+std::string fileState(const QString& path);

@@ -1,24 +1,11 @@
 #pragma once
 
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/Theme.h"
 
 namespace ui {
 
 class Label;
-
-/// The whole look of a navigation bar as one value: save it, change it, put it back.
-struct BarLook {
-  QFont titleFont;
-  QColor titleColor;
-  QColor background;  // under the picture, also behind the status bar
-  Image backgroundImage;
-  QColor tint;
-  bool shadow = false;  // the hairline below
-  bool translucent = true;
-  bool lightStatusText = true;
-
-  bool operator==(const BarLook&) const = default;
-};
 
 /// The bar at the top of a navigation controller: title, back button and items of the page on top.
 /// Subclasses may change its size and layout; the backdrop reaches up behind the status bar.

@@ -3,11 +3,24 @@
 #include <QColor>
 #include <QFont>
 
-#include "platform/ui/pages/NavigationBar.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Image.h"
 
 namespace ui {
+
+/// The whole look of a navigation bar as one value: save it, change it, put it back.
+struct BarLook {
+  QFont titleFont;
+  QColor titleColor;
+  QColor background;  // under the picture, also behind the status bar
+  Image backgroundImage;
+  QColor tint;
+  bool shadow = false;  // the hairline below
+  bool translucent = true;
+  bool lightStatusText = true;
+
+  bool operator==(const BarLook&) const = default;
+};
 
 /// The colours of all controls, lists and pages, and the look that an app gives its bars. Bars read
 /// it when they are made; later changes reach only those made after.

@@ -36,8 +36,7 @@ struct Order final : ui::PageWatcher {
 /// Somebody plays with the phone: taps, flicks, swipes back half-way, pinches and turns the wheel
 /// without waiting for anything. Afterwards everything must stand as if he had been patient.
 TEST(Gallery, SurvivesAnImpatientUser) {
-  const int seeds = base::testing::seeds(6);
-  for (int seed = 1; seed <= seeds; ++seed) {
+  base::testing::forSeeds(6, [](uint64_t seed) {
     const auto order = std::make_shared<Order>();
     ui::testing::Phone phone(seed);
     phone.run([&] { ViewController::setWatcher(order); });
@@ -74,17 +73,17 @@ TEST(Gallery, SurvivesAnImpatientUser) {
     phone.driver.settle();
     phone.run([&] {
       while (!ui::Alert::open().empty()) ui::Alert::open().back()->close(false);
-      EXPECT_EQ(order->mistakes, "") << "seed " << seed;
+      EXPECT_EQ(order->mistakes, "");
       auto& tabs = static_cast<ui::TabBarController&>(*phone.window().rootController());
       auto& stack = static_cast<ui::NavigationController&>(*tabs.selectedPage());
-      EXPECT_TRUE(stack.topPage()->isVisible()) << "seed " << seed;
-      EXPECT_FALSE(stack.topPage()->isAnimating()) << "seed " << seed;
-      EXPECT_EQ(stack.topPage()->view()->frame(), tabs.view()->bounds()) << "seed " << seed;
+      EXPECT_TRUE(stack.topPage()->isVisible());
+      EXPECT_FALSE(stack.topPage()->isAnimating());
+      EXPECT_EQ(stack.topPage()->view()->frame(), tabs.view()->bounds());
       int visible = 0;
       for (const auto& page : stack.pages()) visible += page->isVisible();
-      EXPECT_EQ(visible, 1) << "seed " << seed;
+      EXPECT_EQ(visible, 1);
     });
-  }
+  });
 }
 
 }  // namespace

@@ -228,11 +228,7 @@ class LockSimulation : public ::testing::TestWithParam<int> {};
 constexpr int kParts = 4;
 
 TEST_P(LockSimulation, NoFrameShowsContentAndNoMoreThanFivePinsAreTried) {
-  for (int seed = 1 + GetParam(); seed <= base::testing::seeds(4) && !HasFailure();
-       seed += kParts) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
-    Attack(seed).run();
-  }
+  base::testing::forSeeds(4, {GetParam(), kParts}, [](uint64_t seed) { Attack(seed).run(); });
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, LockSimulation, ::testing::Range(0, kParts));

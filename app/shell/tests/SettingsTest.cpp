@@ -71,8 +71,7 @@ TEST_F(ShellTest, AListThatALinkOpensOverTheSearchCanBeLeftAfterEditing) {
 }
 
 TEST(Reset, LeavesNothingOfTheUserButThePhotos) {
-  for (int seed = 1; seed <= base::testing::seeds(3) && !HasFailure(); ++seed) {
-    SCOPED_TRACE(seed);
+  base::testing::forSeeds(3, [](uint64_t seed) {
     World world(seed);
     world.addFile("private-plan.txt", "text");
     Phone& phone = world.addPhone(realApp({}, [] {
@@ -91,7 +90,7 @@ TEST(Reset, LeavesNothingOfTheUserButThePhotos) {
     phone.start();
     phone.driver().wait(3);
     EXPECT_FALSE(phone.isSignedIn());
-  }
+  });
 }
 
 }  // namespace

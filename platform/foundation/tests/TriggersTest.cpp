@@ -2,6 +2,7 @@
 
 #include "base/Simulation.h"
 #include "base/Wait.h"
+#include "base/testing/Seeds.h"
 #include "platform/foundation/queues/MergingTrigger.h"
 #include "platform/foundation/queues/OperationQueue.h"
 #include "platform/foundation/queues/QueueTimer.h"
@@ -117,7 +118,7 @@ TEST(OperationQueue, TellsACancelBeforeAndAfterTheStartOnce) {
 
 /// Whatever the order of threads, each operation either starts or is told that it never will.
 TEST(OperationQueue, ACancelNeverMissesAStart) {
-  for (uint64_t seed = 1; seed <= 300; ++seed) {
+  base::testing::forSeeds(300, [](uint64_t seed) {
     base::Simulation machine(seed);
     std::string told(4, '-');
     machine.call(machine.start("phone"), [&] {
@@ -135,8 +136,8 @@ TEST(OperationQueue, ACancelNeverMissesAStart) {
       }
       base::wait([&] { return queue->count() == 0; });
     });
-    EXPECT_EQ(told.find('-'), std::string::npos) << "seed " << seed;
-  }
+    EXPECT_EQ(told.find('-'), std::string::npos);
+  });
 }
 
 TEST(MergingTrigger, RunsOneAtATimeOnTheGlobalQueueToo) {

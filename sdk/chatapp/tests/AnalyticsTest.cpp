@@ -283,8 +283,7 @@ TEST(ChatAnalytics, TheCloudKeepsReportsAndHandsOutItsConfiguration) {
 }
 
 TEST(ChatAnalytics, NoStoredEventIsLostOrSentTwiceInOneRun) {
-  for (int seed = 1; seed <= base::testing::seeds(10); ++seed) {
-    SCOPED_TRACE(seed);
+  base::testing::forSeeds(10, [](uint64_t seed) {
     Rig rig(seed);
     auto& random = rig.machine.random();
     // Fewer failures than an event may suffer.
@@ -315,7 +314,7 @@ TEST(ChatAnalytics, NoStoredEventIsLostOrSentTwiceInOneRun) {
     rig.run();
     endRun();
     EXPECT_EQ(arrived.size(), rig.tracked);
-  }
+  });
 }
 
 }  // namespace

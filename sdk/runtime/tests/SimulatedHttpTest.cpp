@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 #include "base/Format.h"
 #include "base/Simulation.h"
 #include "base/Text.h"
@@ -273,6 +271,6 @@ TEST_P(HttpHistory, EveryRequestEndsOnceAndWithItsOwnAnswer) {
   EXPECT_EQ(post("http://10.0.0.1/", "at last"), HttpResult::success);
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, HttpHistory, testing::Range(0, base::testing::seeds(20)));
+INSTANTIATE_TEST_SUITE_P(Seeds, HttpHistory, base::testing::eachSeed(20));
 
 }  // namespace

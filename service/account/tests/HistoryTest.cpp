@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <map>
 #include <set>
 
@@ -225,16 +224,14 @@ void playHistory(Cloud& cloud, uint64_t user) {
 
 TEST(History, ClientsEndInTheStateOfTheCloudHoweverTheirSyncsAreCutOff) {
   const base::testing::TempFolder folder;
-  const int count = base::testing::seeds(60);
-  for (int seed = 0; seed < count && !::testing::Test::HasFailure(); ++seed) {
-    SCOPED_TRACE(seed);
-    base::Simulation machine(static_cast<uint64_t>(seed));
+  base::testing::forSeeds(60, [&](uint64_t seed) {
+    base::Simulation machine(seed);
     const auto program = machine.start("cloud");
     machine.call(program, [&] {
       Cloud cloud(folder.path());
-      playHistory(cloud, static_cast<uint64_t>(seed) + 1);
+      playHistory(cloud, seed + 1);
     });
-  }
+  });
 }
 
 }  // namespace

@@ -157,16 +157,14 @@ constexpr int kUsualSeeds = 10;
 
 TEST(PowerCut, TakesNothingThatAClientWasToldToBeInTheCloud) {
   const base::testing::QuietLog quiet;
-  for (int seed = 1; seed <= base::testing::seeds(kUsualSeeds) && !::testing::Test::HasFailure();
-       ++seed) {
-    SCOPED_TRACE(seed);
+  base::testing::forSeeds(kUsualSeeds, [](uint64_t seed) {
     Storm storm(static_cast<uint32_t>(seed));
     for (int cuts = 0; cuts < 3; ++cuts) {
       storm.run();
       storm.cutPower();
       storm.check();
     }
-  }
+  });
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "service/content/tests/LossyDisk.h"
 #include "service/login/LoginAccounts.h"
@@ -8,8 +9,8 @@ namespace service {
 namespace {
 
 TEST(LoginAccounts, OutliveAPowerCut) {
-  for (uint32_t seed = 1; seed <= 5; ++seed) {
-    LossyDisk disk(seed);
+  base::testing::forSeeds(5, [](uint64_t seed) {
+    LossyDisk disk(static_cast<uint32_t>(seed));
     const base::testing::TempFolder before;
     const base::testing::TempFolder after;
     const auto open = [](const base::testing::TempFolder& folder, Cloud& cloud) {
@@ -20,9 +21,9 @@ TEST(LoginAccounts, OutliveAPowerCut) {
     const uint32_t number = accounts.add({.name = "ada"}, "password");
     disk.cutPower(before.path(), after.path());
     Cloud left(after.path(), {}, base::Durable::machine);
-    EXPECT_TRUE(open(after, left).findNamed("ada")) << seed;
-    EXPECT_TRUE(left.hasUser(number)) << seed;
-  }
+    EXPECT_TRUE(open(after, left).findNamed("ada"));
+    EXPECT_TRUE(left.hasUser(number));
+  });
 }
 
 TEST(LoginAccounts, NobodyGetsTheNumberOfAUserWhomACopyThatWasPutBackHasLost) {

@@ -58,8 +58,7 @@ void strike(World& world) {
 
 TEST(LoginFaults, EveryStepEndsExactlyOnceAndACancelledOneNever) {
   std::set<std::string> kindsOfEnd;
-  for (int seed = 0; seed < base::testing::seeds(12); ++seed) {
-    SCOPED_TRACE(seed);
+  base::testing::forSeeds(12, [&](uint64_t seed) {
     World world(seed);
     Phone phone(world);
     base::RandomSource& chance = world.machine.random();
@@ -89,7 +88,7 @@ TEST(LoginFaults, EveryStepEndsExactlyOnceAndACancelledOneNever) {
     world.network->setConditions({});
     world.home.login().clearFaults();
     EXPECT_EQ(phone.logIn(), "success");
-  }
+  });
   EXPECT_TRUE(kindsOfEnd.contains("success"));
   EXPECT_GT(kindsOfEnd.size(), 1u);
 }

@@ -374,10 +374,7 @@ void DamagedPhone::check(const Store& store, const Damage& damage) {
 }
 
 TEST(Damage, OfOneBlockHidesNothingElseAndStopsNothing) {
-  for (int seed = 1; seed <= base::testing::seeds(1) && !HasFailure(); ++seed) {
-    SCOPED_TRACE(seed);
-    DamagedPhone(static_cast<uint64_t>(seed)).checkAllStores();
-  }
+  base::testing::forSeeds(1, [](uint64_t seed) { DamagedPhone(seed).checkAllStores(); });
 }
 
 }  // namespace

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 #include "base/Executor.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -100,26 +98,18 @@ class World {
 TEST(JourneySimulation, NothingIsLostAndNothingDoubledWhateverFails) {
   // Broken connections are what this is about; nobody has to read of each.
   base::setLogHook([](const base::LogLine&) {});
-  const int count = base::testing::seeds(25);
-  const char* const first = std::getenv("ZELVAR_FIRST_SEED");
-  const int from = first ? std::atoi(first) : 0;
-  for (int seed = from; seed < from + count && !HasFailure(); ++seed) {
-    SCOPED_TRACE(seed);
-    World world(static_cast<uint64_t>(seed));
-    try {
-      world.startPhone();
-      for (uint64_t faults = world.machine.random().below(6); faults > 0; --faults) {
-        world.machine.runFor(base::Millis(world.machine.random().below(3000)));
-        world.disturb();
-      }
-      ASSERT_TRUE(world.machine.runUntil([&] { return world.hasArrived; }, 2h));
-    } catch (const StepFailed& failure) {
-      FAIL() << failure.what();
+  base::testing::forSeeds(25, [](uint64_t seed) {
+    World world(seed);
+    world.startPhone();
+    for (uint64_t faults = world.machine.random().below(6); faults > 0; --faults) {
+      world.machine.runFor(base::Millis(world.machine.random().below(3000)));
+      world.disturb();
     }
+    ASSERT_TRUE(world.machine.runUntil([&] { return world.hasArrived; }, 2h));
     EXPECT_EQ(contentsOf(world.folder / "trip"), contentsOf(world.folder / "back"));
     EXPECT_EQ(world.entriesInRoot(), 1u);
     world.machine.kill(world.phone);
-  }
+  });
 }
 
 }  // namespace

@@ -95,13 +95,13 @@ struct Result {
   std::string trail;
 };
 
-Result liveInOwnProcess(int seed) {
+Result liveInOwnProcess(uint64_t seed) {
   // Most of the time would go into waiting for a disk.
   if (::access("/dev/shm", W_OK) == 0) ::setenv("TMPDIR", "/dev/shm", 1);
   const base::testing::TempFolder folder;
   std::fflush(nullptr);
   const pid_t child = ::fork();
-  if (child == 0) liveOneLife(static_cast<uint64_t>(seed), folder.path());
+  if (child == 0) liveOneLife(seed, folder.path());
   int status = 0;
   if (child < 0 || ::waitpid(child, &status, 0) != child) return {"it does not start", ""};
   static const std::regex folderName("zelvar-[A-Za-z0-9]{6}");  // another one each time
@@ -117,30 +117,28 @@ TEST_P(RestlessUser, FindsNoFault) {
   Reached pages;
   Reached commands;
   std::string failed;
-  const int only = setting("ZELVAR_SEED", 0);
-  const int first = setting("ZELVAR_FIRST_SEED", only ? only : 1);
-  const int count = only ? 1 : base::testing::seeds(kUsualSeeds);
-  for (int seed = first + GetParam(); seed < first + count; seed += kShares) {
+  const bool isOnly = base::testing::seeds(kUsualSeeds) == 1;
+  base::testing::forSeeds(kUsualSeeds, {GetParam(), kShares}, [&](uint64_t seed) {
     const auto [end, trail] = liveInOwnProcess(seed);
     addReached(trail, "  on: ", pages);
     addReached(trail, "  asked: ", commands);
-    if (only) std::printf("%s\n", trail.c_str());
-    if (end.empty()) continue;
+    if (isOnly) std::printf("%s\n", trail.c_str());
+    if (end.empty()) return;
     // Not a failure of this process yet: the next ones would inherit it.
     failed += ' ' + std::to_string(seed);
-    std::printf("seed %d: %s, after the user did this:\n%s\n", seed, end.c_str(),
-                only ? "(see above)" : trail.c_str());
-  }
+    std::printf("seed %lu: %s, after the user did this:\n%s\n", seed, end.c_str(),
+                isOnly ? "(see above)" : trail.c_str());
+  });
   print("pages", pages);
   print("commands", commands);
-  EXPECT_EQ(failed, "") << "ZELVAR_SEED=N repeats one";
+  EXPECT_EQ(failed, "") << "ZELVAR_FIRST_SEED=N ZELVAR_SEEDS=1 repeats one";
 }
 
 INSTANTIATE_TEST_SUITE_P(Share, RestlessUser, ::testing::Range(0, kShares));
 
 /// Else no failure could be looked into.
 TEST(RestlessSeed, RepeatsItself) {
-  for (const int seed : {1001, 1002}) {
+  for (const uint64_t seed : {1001, 1002}) {
     EXPECT_EQ(liveInOwnProcess(seed).trail, liveInOwnProcess(seed).trail);
   }
 }

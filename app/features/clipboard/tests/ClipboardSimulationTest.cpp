@@ -139,10 +139,7 @@ class Exchange {
 };
 
 TEST(ClipboardSimulation, NoTextIsLostDoubledOrShownToAnotherUser) {
-  for (int seed = 1; seed <= base::testing::seeds(4) && !HasFailure(); ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
-    Exchange(seed).run();
-  }
+  base::testing::forSeeds(4, [](uint64_t seed) { Exchange(seed).run(); });
 }
 
 }  // namespace

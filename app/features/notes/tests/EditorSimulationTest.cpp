@@ -307,16 +307,14 @@ class EditorSimulation : public ::testing::TestWithParam<int> {};
 constexpr int kParts = 4;
 
 TEST_P(EditorSimulation, NoWordIsLostAndNoneComesBack) {
-  const int first = std::max(1, qEnvironmentVariableIntValue("ZELVAR_FIRST_SEED"));
-  const int end = first + base::testing::seeds(12);
-  for (int seed = first + GetParam(); seed < end && !HasFailure(); seed += kParts) {
+  base::testing::forSeeds(12, {GetParam(), kParts}, [](uint64_t seed) {
     Writer writer(seed);
     EXPECT_NO_THROW({
       writer.live();
       writer.check();
     });
-    if (HasFailure()) ADD_FAILURE() << "seed " << seed << ":" << writer.trail;
-  }
+    if (HasFailure()) ADD_FAILURE() << writer.trail;
+  });
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, EditorSimulation, ::testing::Range(0, kParts));

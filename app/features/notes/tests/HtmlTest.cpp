@@ -7,6 +7,7 @@
 #include "app/features/notes/editor/CleanHtml.h"
 #include "app/features/notes/richtext/RichText.h"
 #include "app/features/notes/tests/HostileNotes.h"
+#include "base/testing/Seeds.h"
 
 namespace {
 
@@ -42,9 +43,8 @@ TEST(CleanHtml, SurvivesDeepAndTangledInput) {
                                 "script nobr object desc mi isindex image plaintext rt ruby x")
                                 .split(' ');
   const QStringList others{"t", " ", "<![CDATA[a]]>", "<!--", "-->", "</>", "<", "&", QChar(0)};
-  const int rounds = std::max(3000, qEnvironmentVariableIntValue("ZELVAR_SEEDS"));
   std::mt19937 random(1);
-  for (int round = 0; round < rounds; ++round) {
+  for (int round = 0; round < base::testing::seeds(3000); ++round) {
     QString html;
     for (int piece = 0; piece < 14; ++piece) {
       const QString& name = names[random() % names.size()];

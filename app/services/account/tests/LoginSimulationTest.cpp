@@ -162,14 +162,11 @@ class Household {
 };
 
 TEST(LoginSimulation, EveryAttemptEndsOnceAndNothingReachesTheNextUser) {
-  const char* const first = std::getenv("ZELVAR_FIRST_SEED");
-  const int from = first ? std::atoi(first) : 0;
-  for (int seed = from; seed < from + base::testing::seeds(20) && !HasFailure(); ++seed) {
-    SCOPED_TRACE(seed);
-    Household household(static_cast<uint64_t>(seed));
+  base::testing::forSeeds(20, [](uint64_t seed) {
+    Household household(seed);
     household.live(30);
     household.settleAndCheck();
-  }
+  });
 }
 
 }  // namespace

@@ -417,6 +417,6 @@ TEST_P(BackupSimulation, EveryAdmittedPhotoReachesItsOwnUsersCloudOnce) {
   Week(GetParam()).live();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, BackupSimulation, ::testing::Range(0, base::testing::seeds(3)));
+INSTANTIATE_TEST_SUITE_P(Seeds, BackupSimulation, base::testing::eachSeed(3));
 
 }  // namespace

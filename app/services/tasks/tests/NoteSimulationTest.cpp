@@ -241,15 +241,11 @@ class Notebook : public TaskPhone {
 };
 
 TEST(NoteSimulation, EachNoteIsInTheCloudOnceAsItWasWrittenLast) {
-  const int first = qEnvironmentVariableIntValue("ZELVAR_FIRST_SEED");
-  for (int seed = first; seed < first + base::testing::seeds(10) && !HasFailure(); ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
+  base::testing::forSeeds(10, [](uint64_t seed) {
     Notebook notebook(seed);
-    EXPECT_NO_THROW({
-      notebook.live();
-      notebook.check();
-    });
-  }
+    notebook.live();
+    notebook.check();
+  });
 }
 
 }  // namespace

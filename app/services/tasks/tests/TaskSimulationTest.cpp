@@ -297,15 +297,11 @@ class Day : public TaskPhone {
 };
 
 TEST(TaskSimulation, EveryTaskArrivesOnceForItsUser) {
-  const int first = qEnvironmentVariableIntValue("ZELVAR_FIRST_SEED");
-  for (int seed = first; seed < first + base::testing::seeds(10) && !HasFailure(); ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
+  base::testing::forSeeds(10, [](uint64_t seed) {
     Day day(seed);
-    EXPECT_NO_THROW({
-      day.live();
-      day.check();
-    });
-  }
+    day.live();
+    day.check();
+  });
 }
 
 }  // namespace

@@ -8,33 +8,32 @@
 namespace {
 
 /// Whatever happened, the list shows its data and the right marks, and one row at most is open.
-void expectInOrder(TestScreen& screen, unsigned seed) {
+void expectInOrder(TestScreen& screen) {
   int open = 0;
   for (const ui::CellPtr& shown : screen.collectionView()->visibleCells()) {
     auto& cell = static_cast<ZVCollectionViewCell&>(*shown);
-    ASSERT_TRUE(cell.currentCellItem() == screen.itemAt(cell.indexPath())) << seed;
-    ASSERT_EQ(cell.isEditing(), screen.isEditing()) << seed;
-    ASSERT_EQ(cell.isChecked(), screen.selectedSet().contains(cell.currentCellItem())) << seed;
+    ASSERT_TRUE(cell.currentCellItem() == screen.itemAt(cell.indexPath()));
+    ASSERT_EQ(cell.isEditing(), screen.isEditing());
+    ASSERT_EQ(cell.isChecked(), screen.selectedSet().contains(cell.currentCellItem()));
     if (!cell.contentView()->transform().isIdentity()) {
       ++open;
-      ASSERT_EQ(screen.strip->cell(), shown) << seed;
+      ASSERT_EQ(screen.strip->cell(), shown);
     }
   }
   const auto& children = screen.collectionView()->children();
   const auto cells = std::count_if(children.begin(), children.end(), [](const ui::ViewPtr& child) {
     return !child->isHidden() && dynamic_cast<ZVCollectionViewCell*>(child.get());
   });
-  ASSERT_EQ(cells, std::ssize(screen.collectionView()->visibleCells())) << "left behind " << seed;
-  ASSERT_EQ(open, screen.strip->isVisible() ? 1 : 0) << seed;
+  ASSERT_EQ(cells, std::ssize(screen.collectionView()->visibleCells())) << "left behind";
+  ASSERT_EQ(open, screen.strip->isVisible() ? 1 : 0);
   if (!screen.isEditing()) {
-    ASSERT_TRUE(screen.selectedSet().isEmpty()) << seed;
+    ASSERT_TRUE(screen.selectedSet().isEmpty());
   }
 }
 
 /// Somebody swipes, slides and taps without waiting, while the list changes under his fingers.
 TEST(ImpatientUser, LeavesListsInOrder) {
-  const int seeds = base::testing::seeds(20);
-  for (int seed = 1; seed <= seeds; ++seed) {
+  base::testing::forSeeds(20, [](uint64_t seed) {
     std::mt19937 random(seed);
     const auto pick = [&](int most) { return static_cast<int>(random() % most); };
     OnScreen on;
@@ -83,9 +82,8 @@ TEST(ImpatientUser, LeavesListsInOrder) {
     }
     on.phone.run([&] { on.screen->endLoadData(false, {}); });
     on.phone.driver.settle();
-    on.phone.run([&] { expectInOrder(*on.screen, seed); });
-    if (::testing::Test::HasFatalFailure()) return;
-  }
+    on.phone.run([&] { expectInOrder(*on.screen); });
+  });
 }
 
 }  // namespace

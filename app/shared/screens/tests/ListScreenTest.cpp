@@ -10,6 +10,7 @@
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/LoadingTip.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "base/testing/Seeds.h"
 #include "platform/net/NetworkFacts.h"
 
 namespace {
@@ -135,7 +136,7 @@ TEST_F(ListScreen, DataMayComeBeforeTheView) {
 }
 
 TEST_F(ListScreen, DeletingShowsWhatIsLeft) {
-  for (int seed = 1; seed <= 12; ++seed) {
+  base::testing::forSeeds(12, [&](uint64_t seed) {
     std::mt19937 random(seed);
     show({5, 1, 4, 3});
     ItemSet gone;
@@ -157,10 +158,10 @@ TEST_F(ListScreen, DeletingShowsWhatIsLeft) {
         const auto& item = static_cast<const ZVCollectionViewCell&>(*cell).currentCellItem();
         shown << item.as<ZelvarFile>()->name();
       }
-      EXPECT_EQ(shown, left) << seed;
+      EXPECT_EQ(shown, left);
       EXPECT_EQ(screen->sectionArray().size(), screen->headersArray().size());
     });
-  }
+  });
 }
 
 TEST_F(ListScreen, ALinkFromOutsideEndsEditing) {

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "app/shared/screens/tests/TestScreen.h"
+#include "base/testing/Seeds.h"
 
 namespace {
 
@@ -137,7 +138,7 @@ TEST_F(Selection, ASlideForgetsItsRangeWhenTheListChanges) {
 /// The range is worked out from what changes; it must end as if each step took everything back and
 /// began anew.
 TEST_F(Selection, EveryWayOfAFingerSelectsItsRange) {
-  for (int seed = 1; seed <= 20; ++seed) {
+  base::testing::forSeeds(20, [&](uint64_t seed) {
     std::mt19937 random(seed);
     const auto pick = [&](int below) { return static_cast<int>(random() % below); };
     phone.run([&] {
@@ -196,11 +197,11 @@ TEST_F(Selection, EveryWayOfAFingerSelectsItsRange) {
         for (const ListItem& item : range.items()) {
           selects ? expected.add(item) : expected.remove(item);
         }
-        ASSERT_EQ(selected.size(), expected.size()) << seed << " " << step;
+        ASSERT_EQ(selected.size(), expected.size()) << "step " << step;
         for (const ListItem& item : expected.items()) ASSERT_TRUE(selected.contains(item));
       }
     });
-  }
+  });
 }
 
 TEST_F(Selection, AFingerBesideTheCellsMeansTheNearest) {

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <deque>
 
 #include "base/testing/Seeds.h"
@@ -232,15 +231,11 @@ class Story {
 };
 
 TEST(SharingSimulation, PhonesEndInTheServicesStateAndShowNothingOfOthers) {
-  const char* const first = std::getenv("ZELVAR_FIRST_SEED");
-  const uint64_t begin = first ? base::toNumber<uint64_t>(first).value_or(0) : 0;
-  const auto count = static_cast<uint64_t>(base::testing::seeds(10));
-  for (uint64_t seed = begin; seed < begin + count && !HasFailure(); ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
+  base::testing::forSeeds(10, [](uint64_t seed) {
     Story story(seed);
     story.run(100);
     story.settle();
-  }
+  });
 }
 
 }  // namespace

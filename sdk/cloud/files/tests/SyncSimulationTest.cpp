@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
 #include <optional>
 #include <set>
@@ -609,19 +608,14 @@ class Story {
 };
 
 TEST(SyncSimulation, EndsInTheServicesStateWhateverHappensOnTheWay) {
-  const char* const first = std::getenv("ZELVAR_FIRST_SEED");
-  const uint64_t begin = first ? base::toNumber<uint64_t>(first).value_or(0) : 0;
-  for (uint64_t seed = begin; seed < begin + static_cast<uint64_t>(base::testing::seeds(20));
-       ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
+  base::testing::forSeeds(20, [](uint64_t seed) {
     Story story(seed);
     for (int part = 0; part < 4; ++part) {
       story.run(15);
       if (seed % 2 == 1) story.catchUp();
     }
     story.settle();
-    if (HasFailure()) break;
-  }
+  });
 }
 
 }  // namespace

@@ -371,10 +371,7 @@ class SharedPhone : LoginPhone {
 };
 
 TEST(AuthexDriverSimulation, EveryLoginEndsOnceAndNoRequestRunsInAnotherAccount) {
-  for (int seed = 1; seed <= base::testing::seeds(10) && !HasFailure(); ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
-    SharedPhone(static_cast<uint64_t>(seed)).live();
-  }
+  base::testing::forSeeds(10, [](uint64_t seed) { SharedPhone(seed).live(); });
 }
 
 TEST(AuthexAccounts, TellsNamesFromNumbers) {

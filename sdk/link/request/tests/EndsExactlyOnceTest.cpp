@@ -62,7 +62,7 @@ void makeUnreliable(TestLink& link, base::RandomSource& random, std::map<std::st
 
 TEST(Requests, EndExactlyOnceWhateverHappens) {
   const base::testing::QuietLog quiet;
-  for (uint64_t seed = 1; seed <= static_cast<uint64_t>(base::testing::seeds(20)); ++seed) {
+  base::testing::forSeeds(20, [](uint64_t seed) {
     SimulatedLink link(seed);
     base::RandomSource& random = link.machine.random();
     link->login->needsKey = seed % 2 == 0;
@@ -102,13 +102,12 @@ TEST(Requests, EndExactlyOnceWhateverHappens) {
 
     for (const Sent& sent : all) {
       const TransferRecorder& end = *sent.recorder;
-      EXPECT_EQ(end.successes + end.failures, sent.isCancelled ? 0 : 1)
-          << "seed " << seed << ", " << sent.data;
-      EXPECT_LE(done[sent.data], 1 + sent.allowedResends) << "seed " << seed << ", " << sent.data;
+      EXPECT_EQ(end.successes + end.failures, sent.isCancelled ? 0 : 1) << sent.data;
+      EXPECT_LE(done[sent.data], 1 + sent.allowedResends) << sent.data;
       if (end.successes) {
-        EXPECT_EQ(end.received, sent.data) << "seed " << seed;
+        EXPECT_EQ(end.received, sent.data);
       }
     }
     link.onTask([&] { EXPECT_EQ(link->context.requestManager->requestCount(), 0u); });
-  }
+  });
 }

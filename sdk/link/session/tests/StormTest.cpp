@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-
 #include "base/testing/Seeds.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
@@ -151,14 +149,7 @@ class Storm {
 };
 
 TEST(Storm, EveryRequestEndsOnceAndTheLinkComesBack) {
-  const char* const only = std::getenv("ZELVAR_SEED");
-  const uint64_t first = only ? std::strtoull(only, nullptr, 10) : 0;
-  for (uint64_t seed = first;
-       seed < (only ? first + 1 : static_cast<uint64_t>(base::testing::seeds(25))); ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
-    Storm(seed).run();
-    if (HasFatalFailure()) break;
-  }
+  base::testing::forSeeds(25, [](uint64_t seed) { Storm(seed).run(); });
 }
 
 }  // namespace

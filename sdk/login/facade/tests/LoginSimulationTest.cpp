@@ -147,13 +147,12 @@ class Story {
 TEST(LoginSimulationTest, EveryLoginEndsOnceAndNoKillCostsTicketsOrGuid) {
   int successes = 0;
   int abandoned = 0;
-  for (int seed = 1; seed <= base::testing::seeds(12) && !HasFailure(); ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
-    Story story(static_cast<uint64_t>(seed));
+  base::testing::forSeeds(12, [&](uint64_t seed) {
+    Story story(seed);
     story.play();
     successes += story.count(&Attempt::succeeded);
     abandoned += story.count(&Attempt::isAbandoned);
-  }
+  });
   EXPECT_GT(successes, 0);
   EXPECT_GT(abandoned, 0);
 }

@@ -123,12 +123,8 @@ class Storm {
 };
 
 TEST(DownloadSimulation, AFinishedFileIsTheServersByteForByte) {
-  const int seeds = base::testing::seeds(20);
   base::setLogHook([](const base::LogLine&) {});
-  for (int seed = 0; seed < seeds && !HasFailure(); ++seed) {
-    SCOPED_TRACE(seed);
-    Storm(static_cast<uint64_t>(seed), seed % 4 == 0 ? 0 : 40).run();
-  }
+  base::testing::forSeeds(20, [](uint64_t seed) { Storm(seed, seed % 4 == 0 ? 0 : 40).run(); });
   base::setLogHook(nullptr);
 }
 

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <set>
 
 #include "base/Simulation.h"
@@ -154,12 +153,8 @@ class Storm {
 };
 
 TEST(UploadSimulation, WhatIsReportedAsUploadedLiesWholeAtTheService) {
-  const int seeds = base::testing::seeds(40);
   testFiles();
-  for (int seed = 0; seed < seeds && !HasFailure(); ++seed) {
-    SCOPED_TRACE(seed);
-    Storm(static_cast<uint64_t>(seed), seed % 4 == 0 ? 0 : 30).run();
-  }
+  base::testing::forSeeds(40, [](uint64_t seed) { Storm(seed, seed % 4 == 0 ? 0 : 30).run(); });
 }
 
 }  // namespace

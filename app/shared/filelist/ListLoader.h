@@ -20,6 +20,8 @@ class ListLoader {
     /// The last answer of its request.
     bool finished = true;
     platform::Error error = {};
+    /// Nobody has asked for this load. Its error would seem to be about what the user did last.
+    bool isQuiet = false;
   };
   /// Any thread, any number of times. `build` is not called for an error or a dropped answer.
   using Reply = std::function<void(Status status, std::function<Content()> build)>;

@@ -10,6 +10,7 @@
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/ZVUIDeleteFilesAction.h"
 #include "app/shared/share/ZVDropDownAction.h"
+#include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/text/Dates.h"
@@ -45,21 +46,16 @@ ZVTypeNoteViewController::ZVTypeNoteViewController()
 
 void ZVTypeNoteViewController::viewDidLoad() {
   BrowserListViewController::viewDidLoad();
-  for (const QString& name : {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification}) {
+  for (const QString& name :
+       {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification, kNoteWaitsNotification}) {
     observer_.observe(name, [this](const auto&) { startLoad(true); });
   }
-  observer_.observe(kNoteWaitsNotification, [this](const auto&) {
-    startLoad(true);
-    hidesError_ = true;
-  });
 }
 
 /// Another device may have changed a note since the list was last seen.
 void ZVTypeNoteViewController::viewWillAppear(bool animated) {
-  const bool isBack = sectionsVersion() != 0 && !isEditing();
-  if (isBack) shouldRefreshAfterViewAppear = true;
+  if (sectionsVersion() != 0 && !isEditing()) shouldRefreshAfterViewAppear = true;
   BrowserListViewController::viewWillAppear(animated);
-  if (isBack) hidesError_ = true;
 }
 
 // --- Loading ---
@@ -84,12 +80,13 @@ ListLoader::Content ZVTypeNoteViewController::sectionsByAge(const ZelvarNoteList
 
 void ZVTypeNoteViewController::beginLoadData(bool refresh) {
   BrowserListViewController::beginLoadData(refresh);
-  hidesError_ = false;
+  const auto header = refreshView(*collectionView());
+  const bool isQuiet = sectionsVersion() != 0 && !(header && header->isRefreshing());
   const int64_t today = CloudDateFormatUtils::todayDate(platform::now()).toSecsSinceEpoch();
-  load([today](const ListLoader::Reply& reply) {
+  load([=](const ListLoader::Reply& reply) {
     base::shared<ZelvarSDK>()->fetchNoteList([=](const ZelvarNoteList& notes, bool finished,
                                                  const platform::Error& error) {
-      reply({.finished = finished, .error = error}, [=] {
+      reply({.finished = finished, .error = error, .isQuiet = isQuiet}, [=] {
         return sectionsByAge(ZVNoteTaskManager::sharedInstance()->withUnsentNewNotes(notes), today);
       });
     });
@@ -99,7 +96,7 @@ void ZVTypeNoteViewController::beginLoadData(bool refresh) {
 void ZVTypeNoteViewController::didLoad(ListLoader::Content& content,
                                        const ListLoader::Status& status) {
   BrowserListViewController::didLoad(content, status);
-  if (status.error && !hidesError_) {
+  if (status.error && !status.isQuiet) {
     ZVMessageTip::listError(cloudErrorDesc(status.error, "拉列表失败!"));
   }
 }

@@ -23,8 +23,5 @@ class ZVTypeNoteViewController final : public BrowserListViewController {
   DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell) override;
   void didSelectItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
 
-  /// The user has not asked for this load: an error would seem to be about what he did last, such
-  /// as saving a note.
-  bool hidesError_ = false;
   platform::Observer observer_{this};
 };

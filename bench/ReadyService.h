@@ -25,7 +25,7 @@ std::vector<std::string> pagesOf(uint32_t command, int pages, int pageSize) {
     }
     page.set_server_version(std::to_string(std::min(number + 1, pages)));
     page.set_finish_flag(number + 1 >= pages);
-    responses.push_back(zelvar::packAnswer(command, page));
+    responses.push_back(zelvar::packResponse(command, page));
   }
   return responses;
 }

@@ -34,7 +34,7 @@ class ReadyContext final : public xpZelvarSDKContext {
       for (int i = 0; i < kPageSize; ++i) *answer.add_files() = photo(page * kPageSize + i);
       answer.set_server_version("v" + std::to_string(page + 1));
       answer.set_finish_flag(page + 1 == kPages ? 1 : 0);
-      pages_.push_back(zelvar::packAnswer(26113, answer));
+      pages_.push_back(zelvar::packResponse(26113, answer));
     }
   }
   std::string getCachePath() const override { return folder->path().string(); }

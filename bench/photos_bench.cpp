@@ -43,13 +43,13 @@ class PhotoService final : public xpZelvarSDKContext {
  private:
   static std::string spreadOverYears(std::string_view response) {
     zelvar::LibInfoListGetMsgRsp page;
-    zelvar::unpackAnswer(response, 26113, page);
+    zelvar::unpackResponse(response, 26113, page);
     for (zelvar::FileItem& file : *page.mutable_files()) {
       const int number = std::stoi(file.file_name().substr(4));
       file.mutable_ext_info()->set_taken_time(1'700'000'000'000 - number * 3'600'000LL);
       file.mutable_ext_info()->set_thumb_url("file://" + thumbnailPath(number).toStdString() + "?");
     }
-    return zelvar::packAnswer(26113, page);
+    return zelvar::packResponse(26113, page);
   }
 
   static std::string placesFor(const std::string& request) {
@@ -59,7 +59,7 @@ class PhotoService final : public xpZelvarSDKContext {
     while (places.pois_size() < positions.positions_size()) {
       places.add_pois()->add_addrs()->set_name("罗马");
     }
-    return zelvar::packAnswer(243600, places);
+    return zelvar::packResponse(243600, places);
   }
 
   ReadyService lists_;

@@ -52,14 +52,14 @@ class ReadyBin final : public xpZelvarSDKContext {
       file.set_file_name(std::to_string(i) + ".txt");
     }
     reply.set_finish_flag(true);
-    return zelvar::packAnswer(2702, reply);
+    return zelvar::packResponse(2702, reply);
   }
   static std::string restored(const std::string& bytes) {
     zelvar::DiskRecycleDirFileBatchRestoreMsgReq request;
     zelvar::unpackRequest(bytes, 2708, nullptr, request);
     zelvar::DiskRecycleDirFileBatchRestoreMsgRsp reply;
     for (const auto& file : request.files()) reply.add_files()->set_file_id(file.file_id());
-    return zelvar::packAnswer(2708, reply);
+    return zelvar::packResponse(2708, reply);
   }
 
   const base::testing::TempFolder cache_;

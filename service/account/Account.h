@@ -68,7 +68,7 @@ Command command(uint32_t number, void (*work)(Account&, const Request&, Reply&))
             }
             Reply reply;
             work(account, request, reply);
-            return zelvar::packAnswer(number, reply);
+            return zelvar::packResponse(number, reply);
           }};
 }
 

@@ -25,7 +25,7 @@ class CloudCaller {
                                         zelvar::packRequest(nullptr, number, request).value());
     code_ = answer.code;
     Reply reply;
-    if (code_ == 0 && !zelvar::unpackAnswer(answer.body, number, reply)) code_ = -5;
+    if (code_ == 0 && !zelvar::unpackResponse(answer.body, number, reply)) code_ = -5;
     return reply;
   }
   int code() const { return code_; }

@@ -74,14 +74,14 @@ void xpCloudUserBiz::fetchGroupInfo(uint64_t groupId, GroupBlock block) {
 
   xpNetService::sendRecv(
       xpCloudUserNetService::command, std::make_unique<DiskUserInfoGetMsgReq>(),
-      [=, this, block = std::move(block)](int code, const auto& answer) {
+      [=, this, block = std::move(block)](int code, const auto& response) {
         if (code != 0) return block(nullptr, xpZelvarDataFrom::network, code);
         const auto group =
             std::make_shared<const xpGroupInfo>(xpGroupInfo{.groupId = groupId,
-                                                            .mainkey = {answer->main_dirkey()},
-                                                            .total_space = answer->total_space(),
-                                                            .used_space = answer->used_space(),
-                                                            .logo = answer->logo()});
+                                                            .mainkey = {response->main_dirkey()},
+                                                            .total_space = response->total_space(),
+                                                            .used_space = response->used_space(),
+                                                            .logo = response->logo()});
         state_.with(login, [&](State& state) { state.group = group; });
         block(group, xpZelvarDataFrom::network, 0);
       },

@@ -23,8 +23,8 @@ class xpCloudUserBiz {
                                        xpZelvarDataFrom source, int code)>;
   using GroupBlock = std::function<void(std::shared_ptr<const zelvar::xpGroupInfo> group,
                                         xpZelvarDataFrom source, int code)>;
-  template <class Answer>
-  using CopyBlock = std::function<void(std::shared_ptr<const Answer> answer, int code)>;
+  template <class Response>
+  using CopyBlock = std::function<void(std::shared_ptr<const Response> response, int code)>;
 
   /// Callers that ask at the same time share one request.
   void fetchUserInfo(UserBlock block);

@@ -26,7 +26,7 @@ constexpr int kInvitation = 1;
 enum class Query { albums = 0, redDots = 1 };
 
 void requestAlbums(const Login& login, Query query,
-                   const cloud::AnswerBlock<ShareDirDirListMsgRsp>& onResponse) {
+                   const cloud::MessageBlock<ShareDirDirListMsgRsp>& onResponse) {
   cache().fetchDirListVersion(login, [=](const std::string& version, int) {
     auto request = std::make_unique<ShareDirDirListMsgReq>();
     request->set_query_type(static_cast<int>(query));

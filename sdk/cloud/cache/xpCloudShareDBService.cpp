@@ -17,9 +17,9 @@ const std::string service = "xpCloudShareDBService::";
 const MessageTable<ShareDirDir> albums("table_album");
 const MessageTable<DirItem> folders("table_dir");
 const MessageTable<FileItem> files("table_file");
-const MessageTable<ShareDirFileMsgRsp> fileAnswers("table_file_answer");
+const MessageTable<ShareDirFileMsgRsp> fileResponses("table_file_answer");
 const MessageTable<ShareDirFeed> feeds("table_feed");
-const MessageTable<ShareDirFeedMsgRsp> feedAnswers("table_feed_answer");
+const MessageTable<ShareDirFeedMsgRsp> feedResponses("table_feed_answer");
 const MessageTable<ShareDirMessage> messages("table_message");
 
 // The lists that have a version. That of a folder stands under the folder's key.
@@ -34,9 +34,9 @@ void create(base::Database& database) {
   albums.create(database);
   folders.create(database);
   files.create(database);
-  fileAnswers.create(database);
+  fileResponses.create(database);
   feeds.create(database);
-  feedAnswers.create(database);
+  feedResponses.create(database);
   messages.create(database);
   database.execute("CREATE TABLE IF NOT EXISTS table_version (list PRIMARY KEY NOT NULL, version)");
 }
@@ -91,10 +91,10 @@ auto readItem(const MessageTable<Item>& table, const std::string& key) {
   };
 }
 
-template <class Item, class Answer>
-struct Answered {
+template <class Item, class Response>
+struct WithResponse {
   std::shared_ptr<const Item> item;
-  std::shared_ptr<const Answer> answer;
+  std::shared_ptr<const Response> response;
 };
 
 const FileItem& itemIn(const ShareDirFileMsgRsp& response) {
@@ -104,19 +104,19 @@ const ShareDirFeed& itemIn(const ShareDirFeedMsgRsp& response) {
   return response.feed();
 }
 
-template <class Item, class Answer>
-auto readAnswered(const MessageTable<Item>& items, const MessageTable<Answer>& answers,
-                  const std::string& key) {
-  return [&items, &answers, key](base::Database& database, Answered<Item, Answer>& found) {
-    found = {items.find(database, key), answers.find(database, key)};
-    if (!found.item && found.answer) found.item = {found.answer, &itemIn(*found.answer)};
+template <class Item, class Response>
+auto readWithResponse(const MessageTable<Item>& items, const MessageTable<Response>& responses,
+                      const std::string& key) {
+  return [&items, &responses, key](base::Database& database, WithResponse<Item, Response>& found) {
+    found = {items.find(database, key), responses.find(database, key)};
+    if (!found.item && found.response) found.item = {found.response, &itemIn(*found.response)};
   };
 }
 
-template <class Item, class Answer>
-auto apart(xpCloudShareDBService::AnswerBlock<Item, Answer> answer) {
-  return [answer = std::move(answer)](Answered<Item, Answer> found, int code) {
-    answer(std::move(found.item), std::move(found.answer), code);
+template <class Item, class Response>
+auto apart(xpCloudShareDBService::ResponseBlock<Item, Response> callback) {
+  return [callback = std::move(callback)](WithResponse<Item, Response> found, int code) {
+    callback(std::move(found.item), std::move(found.response), code);
   };
 }
 
@@ -125,17 +125,17 @@ auto apart(xpCloudShareDBService::AnswerBlock<Item, Answer> answer) {
 xpCloudShareDBService::xpCloudShareDBService() : worker_("xpCloudShareDB", &create) {}
 
 void xpCloudShareDBService::fetchVersion(const Login& login, const char* operation,
-                                         const std::string& list, VersionBlock answer) {
+                                         const std::string& list, VersionBlock callback) {
   worker_.readVersion<std::string>(
       login, service + operation,
       [=](base::Database& database, std::string& version) { version = versionOf(database, list); },
-      std::move(answer));
+      std::move(callback));
 }
 
 // Albums.
 
-void xpCloudShareDBService::fetchDirListVersion(const Login& login, VersionBlock answer) {
-  fetchVersion(login, "fetchDirListVersion", albumList, std::move(answer));
+void xpCloudShareDBService::fetchDirListVersion(const Login& login, VersionBlock callback) {
+  fetchVersion(login, "fetchDirListVersion", albumList, std::move(callback));
 }
 
 void xpCloudShareDBService::updateDirListVersion(const Login& login, const std::string& version) {
@@ -143,9 +143,9 @@ void xpCloudShareDBService::updateDirListVersion(const Login& login, const std::
                 [=](base::Database& database) { putVersion(database, albumList, version); });
 }
 
-void xpCloudShareDBService::fetchDirList(const Login& login, ListBlock<ShareDirDir> answer) {
+void xpCloudShareDBService::fetchDirList(const Login& login, ListBlock<ShareDirDir> callback) {
   worker_.read<MessageTable<ShareDirDir>::Messages>(login, service + "fetchDirList",
-                                                    readList(albums), asList(std::move(answer)));
+                                                    readList(albums), asList(std::move(callback)));
 }
 
 void xpCloudShareDBService::updateDirList(const Login& login, cloud::ListOf<ShareDirDir> list,
@@ -155,9 +155,9 @@ void xpCloudShareDBService::updateDirList(const Login& login, cloud::ListOf<Shar
 }
 
 void xpCloudShareDBService::fetchShareRootDir(const Login& login, const Dirkey& dirkey,
-                                              ItemBlock<ShareDirDir> answer) {
+                                              ItemBlock<ShareDirDir> callback) {
   worker_.read<std::shared_ptr<const ShareDirDir>>(
-      login, service + "fetchShareRootDir", readItem(albums, dirkey.bytes), std::move(answer));
+      login, service + "fetchShareRootDir", readItem(albums, dirkey.bytes), std::move(callback));
 }
 
 void xpCloudShareDBService::updateDir(const Login& login,
@@ -176,19 +176,19 @@ void xpCloudShareDBService::deleteDir(const Login& login, const Dirkey& dirkey) 
 // Folders of albums.
 
 void xpCloudShareDBService::fetchShareDir(const Login& login, const Dirkey& dirkey,
-                                          ItemBlock<DirItem> answer) {
+                                          ItemBlock<DirItem> callback) {
   worker_.readHere<cloud::DirPtr>(login, service + "fetchShareDir", readItem(folders, dirkey.bytes),
-                                  std::move(answer));
+                                  std::move(callback));
 }
 
 void xpCloudShareDBService::fetchDirFileVersion(const Login& login, const Dirkey& dirkey,
-                                                VersionBlock answer) {
-  fetchVersion(login, "fetchDirFileVersion", listOf(dirkey), std::move(answer));
+                                                VersionBlock callback) {
+  fetchVersion(login, "fetchDirFileVersion", listOf(dirkey), std::move(callback));
 }
 
 void xpCloudShareDBService::fetchDirFileList(
     const Login& login, const Dirkey& dirkey,
-    std::function<void(cloud::FileList, cloud::DirList, int)> answer) {
+    std::function<void(cloud::FileList, cloud::DirList, int)> callback) {
   struct Found {
     std::vector<cloud::FilePtr> files;
     std::vector<cloud::DirPtr> dirs;
@@ -198,9 +198,9 @@ void xpCloudShareDBService::fetchDirFileList(
       [=](base::Database& database, Found& found) {
         found = {files.list(database, dirkey.bytes), folders.list(database, dirkey.bytes)};
       },
-      [answer = std::move(answer)](Found found, int code) {
-        answer(cloud::makeList<FileItem>(std::move(found.files)),
-               cloud::makeList<DirItem>(std::move(found.dirs)), code);
+      [callback = std::move(callback)](Found found, int code) {
+        callback(cloud::makeList<FileItem>(std::move(found.files)),
+                 cloud::makeList<DirItem>(std::move(found.dirs)), code);
       });
 }
 
@@ -228,10 +228,10 @@ void xpCloudShareDBService::updateDirFileList(const Login& login, const Dirkey& 
 // Single files.
 
 void xpCloudShareDBService::fetchFile(const Login& login, const cloud::FileId& id,
-                                      AnswerBlock<FileItem, ShareDirFileMsgRsp> answer) {
-  worker_.read<Answered<FileItem, ShareDirFileMsgRsp>>(login, service + "fetchFile",
-                                                       readAnswered(files, fileAnswers, id.text),
-                                                       apart(std::move(answer)));
+                                      ResponseBlock<FileItem, ShareDirFileMsgRsp> callback) {
+  worker_.read<WithResponse<FileItem, ShareDirFileMsgRsp>>(
+      login, service + "fetchFile", readWithResponse(files, fileResponses, id.text),
+      apart(std::move(callback)));
 }
 
 void xpCloudShareDBService::updateFile(const Login& login,
@@ -240,26 +240,26 @@ void xpCloudShareDBService::updateFile(const Login& login,
   worker_.write(login, service + "updateFile", [=](base::Database& database) {
     const FileItem& file = response->file();
     if (intoList) put(database, file, file.parent_dirkey());
-    fileAnswers.put(database, file.file_id(), *response);
+    fileResponses.put(database, file.file_id(), *response);
   });
 }
 
 void xpCloudShareDBService::deleteFile(const Login& login, const cloud::FileId& id) {
   worker_.write(login, service + "deleteFile", [=](base::Database& database) {
     files.remove(database, id.text);
-    fileAnswers.remove(database, id.text);
+    fileResponses.remove(database, id.text);
   });
 }
 
 // The feed and the messages.
 
-void xpCloudShareDBService::fetchFeedVersion(const Login& login, VersionBlock answer) {
-  fetchVersion(login, "fetchFeedVersion", feedList, std::move(answer));
+void xpCloudShareDBService::fetchFeedVersion(const Login& login, VersionBlock callback) {
+  fetchVersion(login, "fetchFeedVersion", feedList, std::move(callback));
 }
 
-void xpCloudShareDBService::fetchFeedList(const Login& login, ListBlock<ShareDirFeed> answer) {
+void xpCloudShareDBService::fetchFeedList(const Login& login, ListBlock<ShareDirFeed> callback) {
   worker_.read<MessageTable<ShareDirFeed>::Messages>(login, service + "fetchFeedList",
-                                                     readList(feeds), asList(std::move(answer)));
+                                                     readList(feeds), asList(std::move(callback)));
 }
 
 void xpCloudShareDBService::updateFeedList(const Login& login, cloud::ListOf<ShareDirFeed> list,
@@ -269,10 +269,10 @@ void xpCloudShareDBService::updateFeedList(const Login& login, cloud::ListOf<Sha
 }
 
 void xpCloudShareDBService::fetchFeed(const Login& login, const std::string& feedId,
-                                      AnswerBlock<ShareDirFeed, ShareDirFeedMsgRsp> answer) {
-  worker_.read<Answered<ShareDirFeed, ShareDirFeedMsgRsp>>(login, service + "fetchFeed",
-                                                           readAnswered(feeds, feedAnswers, feedId),
-                                                           apart(std::move(answer)));
+                                      ResponseBlock<ShareDirFeed, ShareDirFeedMsgRsp> callback) {
+  worker_.read<WithResponse<ShareDirFeed, ShareDirFeedMsgRsp>>(
+      login, service + "fetchFeed", readWithResponse(feeds, feedResponses, feedId),
+      apart(std::move(callback)));
 }
 
 void xpCloudShareDBService::updateFeed(const Login& login,
@@ -280,18 +280,18 @@ void xpCloudShareDBService::updateFeed(const Login& login,
                                        bool intoList) {
   worker_.write(login, service + "updateFeed", [=](base::Database& database) {
     if (intoList) put(database, response->feed());
-    feedAnswers.put(database, response->feed().feed_id(), *response);
+    feedResponses.put(database, response->feed().feed_id(), *response);
   });
 }
 
-void xpCloudShareDBService::fetchMessageVersion(const Login& login, VersionBlock answer) {
-  fetchVersion(login, "fetchMessageVersion", messageList, std::move(answer));
+void xpCloudShareDBService::fetchMessageVersion(const Login& login, VersionBlock callback) {
+  fetchVersion(login, "fetchMessageVersion", messageList, std::move(callback));
 }
 
 void xpCloudShareDBService::fetchMessageList(const Login& login,
-                                             ListBlock<ShareDirMessage> answer) {
+                                             ListBlock<ShareDirMessage> callback) {
   worker_.read<MessageTable<ShareDirMessage>::Messages>(
-      login, service + "fetchMessageList", readList(messages), asList(std::move(answer)));
+      login, service + "fetchMessageList", readList(messages), asList(std::move(callback)));
 }
 
 void xpCloudShareDBService::updateMessageList(const Login& login,

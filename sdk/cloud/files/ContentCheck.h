@@ -24,18 +24,18 @@ inline void fillMedia(const zelvar::FileExtInfo& from, zelvar::FileExtInfo& to) 
   to.set_duration(from.duration());
 }
 
-template <class Request, class Answer>
-void checkContent(const Command<Request, Answer>& command, const char* logName,
+template <class Request, class Response>
+void checkContent(const Command<Request, Response>& command, const char* logName,
                   std::unique_ptr<Request> request,
-                  std::function<void(const Answer& answer, int code)> block) {
+                  std::function<void(const Response& response, int code)> block) {
   Logger() << logName << " - "
            << "file_name:" << request->file_name() << std::endl;
   xpNetService::sendRecv(command, std::move(request),
-                         [logName, block = std::move(block)](int code, const auto& answer) {
+                         [logName, block = std::move(block)](int code, const auto& response) {
                            if (code != 0) return block({}, code);
                            Logger() << logName << " - "
-                                    << "file_exist:" << answer->file_exist() << std::endl;
-                           block(*answer, 0);
+                                    << "file_exist:" << response->file_exist() << std::endl;
+                           block(*response, 0);
                          });
 }
 

@@ -192,7 +192,7 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
   if (leadsNowhere) {
     constexpr int kMaxEmptyPages = 3;
     if (++sync->emptyPages < kMaxEmptyPages) return requestPage(sync, upward, state);
-    return finish(sync, xpZelvarDataFrom::network, cloud::answerNotRead);
+    return finish(sync, xpZelvarDataFrom::network, cloud::responseNotRead);
   }
   sync->emptyPages = 0;
 
@@ -216,7 +216,7 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
   const bool isLost =
       page.finished && page.version.empty() && !page.hasEntries() && !state.version.empty();
   if (isLost && !std::exchange(sync->hasBegunAnew, true)) return readVersion(sync);
-  if (isLost && upward) return finish(sync, xpZelvarDataFrom::network, cloud::answerNotRead);
+  if (isLost && upward) return finish(sync, xpZelvarDataFrom::network, cloud::responseNotRead);
   // Each delivery costs as much as the list is long, so a long load makes fewer and fewer.
   sync->added += page.dirsAdded->size() + page.filesAdded->size();
   if (page.hasEntries() && sync->added >= sync->shown) deliver(sync, xpZelvarDataFrom::network);

@@ -34,7 +34,7 @@ void xpCloudDownloadBiz::checkDownloadFile(
                          [block = std::move(block)](int code, const auto& answer) {
                            if (code != 0) return block({}, code);
                            // Whoever asks waits for an address.
-                           if (answer->files().empty()) return block({}, cloud::answerNotRead);
+                           if (answer->files().empty()) return block({}, cloud::responseNotRead);
                            for (const DiskFileDownloadRspItem& item : answer->files()) {
                              Logger() << "xpCloudDownloadBiz::checkDownloadFile - "
                                       << "file_id" << item.file_id()

@@ -72,7 +72,7 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
                             (page.version.empty() || page.version == state.version);
   if (leadsNowhere && !next.finished) {
     if (++chain->emptyPages < kMaxEmptyPages) return requestPage(chain, upward, state);
-    return fail(chain->block, xpZelvarDataFrom::network, cloud::answerNotRead);
+    return fail(chain->block, xpZelvarDataFrom::network, cloud::responseNotRead);
   }
   chain->emptyPages = 0;
   // The service has lost what it knew at that version.
@@ -94,7 +94,7 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
   decision << ",next_finished:" << next.finished << std::endl;
   if (isLost && !std::exchange(chain->hasBegunAnew, true)) return requestFirstPage(chain);
   if (isLost && upward) {  // a disk that fails has kept the version
-    return fail(chain->block, xpZelvarDataFrom::network, cloud::answerNotRead);
+    return fail(chain->block, xpZelvarDataFrom::network, cloud::responseNotRead);
   }
 
   const bool more = chain->whole ? !next.finished : upward || !page.finished();
@@ -164,7 +164,7 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
         const std::string& reached = page->server_version();
         const bool finished = page->finish_flag() != 0;
         if (!finished && page->items().empty() && (reached.empty() || reached == version)) {
-          if (emptyPages + 1 == kMaxEmptyPages) return block(nullptr, cloud::answerNotRead);
+          if (emptyPages + 1 == kMaxEmptyPages) return block(nullptr, cloud::responseNotRead);
           return requestTimes(login, version, emptyPages + 1, block);
         }
         cloud::fileCache().updateCloudFileVersion(login, kListTimes.number, reached);

@@ -26,7 +26,7 @@ void fillGroup(uint64_t group, uint64_t uin, zelvar::GroupInfo& info) {
 }  // namespace
 
 void xpNetService::exchange(const std::string& service, uint32_t number, const Message& request,
-                            std::shared_ptr<Message> answer,
+                            std::shared_ptr<Message> response,
                             std::function<void(int, std::shared_ptr<Message>)> done,
                             const cloud::Login& login) {
   if (!login.isCurrent()) return done(cloud::notSignedIn, nullptr);
@@ -44,13 +44,13 @@ void xpNetService::exchange(const std::string& service, uint32_t number, const M
   if (!bytes) return done(cloud::requestNotPacked, nullptr);
 
   context->sendRequest("zelvar." + service + "." + std::to_string(number), std::move(*bytes),
-                       [number, login, answer = std::move(answer), done = std::move(done)](
+                       [number, login, response = std::move(response), done = std::move(done)](
                            int code, std::string_view received) {
                          if (!login.isCurrent()) return done(cloud::notSignedIn, nullptr);
-                         if (code != 0) return done(code, answer);
-                         if (!zelvar::unpackAnswer(received, number, *answer)) {
-                           return done(cloud::answerNotRead, nullptr);
+                         if (code != 0) return done(code, response);
+                         if (!zelvar::unpackResponse(received, number, *response)) {
+                           return done(cloud::responseNotRead, nullptr);
                          }
-                         done(0, answer);
+                         done(0, response);
                        });
 }

@@ -17,7 +17,7 @@ class xpZelvarSDKContext {
     uint64_t height = 0;
   };
   /// The transport's result, 0 for success, and the response, which is valid during the call only.
-  using Completion = std::function<void(int code, std::string_view answer)>;
+  using Completion = std::function<void(int code, std::string_view response)>;
 
   virtual ~xpZelvarSDKContext() = default;
 

@@ -16,7 +16,7 @@ using google::protobuf::io::CodedOutputStream;
 
 // Fields of the outermost message, and of the request in it.
 constexpr int kRequestField = 1;
-constexpr int kAnswerField = 2;
+constexpr int kResponseField = 2;
 constexpr int kHeadField = 1;
 
 CodedInputStream streamOver(std::string_view bytes) {
@@ -90,8 +90,8 @@ std::optional<std::string> packRequest(const ExtReqHead* head, uint32_t command,
   return pack(kRequestField, start, command, request);
 }
 
-bool unpackAnswer(std::string_view bytes, uint32_t command, MessageLite& answer) {
-  return unpack(bytes, kAnswerField, static_cast<int>(command), answer);
+bool unpackResponse(std::string_view bytes, uint32_t command, MessageLite& response) {
+  return unpack(bytes, kResponseField, static_cast<int>(command), response);
 }
 
 bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
@@ -100,8 +100,8 @@ bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
   return unpack(bytes, kRequestField, static_cast<int>(command), request);
 }
 
-std::string packAnswer(uint32_t command, const MessageLite& answer) {
-  return pack(kAnswerField, "", command, answer);
+std::string packResponse(uint32_t command, const MessageLite& response) {
+  return pack(kResponseField, "", command, response);
 }
 
 }  // namespace zelvar

@@ -11,7 +11,7 @@
 
 namespace zelvar {
 
-/// The envelope in which a command's request and answer travel: the body of command N lies in the
+/// The envelope in which a command's request and response travel: the body of command N lies in the
 /// field numbered N. Written by hand so that nobody compiles a hundred messages to send one.
 /// Any thread.
 
@@ -19,11 +19,12 @@ namespace zelvar {
 std::optional<std::string> packRequest(const ExtReqHead* head, uint32_t command,
                                        const google::protobuf::MessageLite& request);
 /// False when the bytes are no envelope. A response that it does not hold stays empty.
-bool unpackAnswer(std::string_view bytes, uint32_t command, google::protobuf::MessageLite& answer);
+bool unpackResponse(std::string_view bytes, uint32_t command,
+                    google::protobuf::MessageLite& response);
 
 /// The service's end of the same. The head may be null.
 bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
                    google::protobuf::MessageLite& request);
-std::string packAnswer(uint32_t command, const google::protobuf::MessageLite& answer);
+std::string packResponse(uint32_t command, const google::protobuf::MessageLite& response);
 
 }  // namespace zelvar

@@ -169,7 +169,7 @@ TEST_F(AccessServerTest, ARequestThatIsSentAgainIsDoneOnce) {
   signIn();
   ZmfUpstream body = accountRequest();
   zelvar::DiskUserInfoGetMsgRsp info;
-  ASSERT_TRUE(zelvar::unpackAnswer(ask(body, QelEncryptTypeB2)->BusiBuff, 2201, info));
+  ASSERT_TRUE(zelvar::unpackResponse(ask(body, QelEncryptTypeB2)->BusiBuff, 2201, info));
   zelvar::DiskDirCreateMsgReq folder;
   folder.set_parent_dirkey(info.main_dirkey());
   folder.set_dir_name("trip");
@@ -188,7 +188,7 @@ TEST_F(AccessServerTest, SignsInAndCarriesBusinessOverBothTransports) {
   const auto answer = ask(accountRequest(), QelEncryptTypeB2);
   ASSERT_TRUE(answer);
   zelvar::DiskUserInfoGetMsgRsp info;
-  ASSERT_TRUE(zelvar::unpackAnswer(answer->BusiBuff, 2201, info));
+  ASSERT_TRUE(zelvar::unpackResponse(answer->BusiBuff, 2201, info));
   EXPECT_EQ(info.nickname(), "Ada");
 
   const std::string packet = pack(accountRequest(), QelEncryptTypeB2);

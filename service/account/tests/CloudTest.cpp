@@ -310,7 +310,7 @@ TEST_F(CloudTest, ARequestLikeOneOfYesterdayIsNoRepetition) {
     const Answer answer = cloud->answer(ada->user(), "1 7 zelvar.disk_dir.2614",
                                         *zelvar::packRequest(nullptr, 2614, request));
     zelvar::DiskDirCreateMsgRsp reply;
-    EXPECT_TRUE(zelvar::unpackAnswer(answer.body, 2614, reply));
+    EXPECT_TRUE(zelvar::unpackResponse(answer.body, 2614, reply));
     return reply.dirkey();
   };
   steps([&] {

@@ -844,7 +844,7 @@ TEST_F(NoteScreens, StarsAndDeletes) {
   refusal.add_results()->set_note_id(note->fid().toStdString());
   refusal.mutable_results(0)->set_ret_code(5);
   world.home.access().faults().add(
-      {.kind = Fault::replaced, .command = "14002", .body = zelvar::packAnswer(14002, refusal)});
+      {.kind = Fault::replaced, .command = "14002", .body = zelvar::packResponse(14002, refusal)});
   driver.tap(kTrash);
   driver.settle();
   tap("删除笔记");

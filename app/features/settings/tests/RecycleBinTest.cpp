@@ -79,7 +79,7 @@ class RecycleBin : public MeTabTest {
     }
     faults().add({.kind = Fault::Kind::replaced,
                   .command = "2708",
-                  .body = zelvar::packAnswer(2708, reply)});
+                  .body = zelvar::packResponse(2708, reply)});
   }
 };
 

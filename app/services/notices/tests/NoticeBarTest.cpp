@@ -101,7 +101,7 @@ TEST_F(Notices, AnActivityIsNewsUntilItsPictureHasCome) {
   world.home.access().faults().add({.kind = service::AccessFault::Kind::replaced,
                                     .times = 3,
                                     .command = "17001",
-                                    .body = zelvar::packAnswer(17001, news)});
+                                    .body = zelvar::packResponse(17001, news)});
   std::optional<platform::Observer> observer;  // of the phone's program
   std::vector<bool> announced;
   phone.run([&] {

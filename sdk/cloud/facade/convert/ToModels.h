@@ -39,7 +39,7 @@ ZelvarGroupPtr groupWithPicGroup(const zelvar::LibPicGroupItem& item);
 
 ZelvarUserPtr userWithUserInfo(const zelvar::xpUserInfo& info);
 ZelvarOrganizationPtr orgaWithGroupInfo(const zelvar::xpGroupInfo& info);
-ZelvarCloudConfigPtr configWithConfigGetRsp(const zelvar::DiskConfigGetMsgRsp& answer);
+ZelvarCloudConfigPtr configWithConfigGetRsp(const zelvar::DiskConfigGetMsgRsp& response);
 ZelvarClipBoardMsgPtr ClipBoardMsgFromCppStruct(const zelvar::ClipBoardMsgInfo& info);
 
 ZelvarHtmlPtr htmlWithHtmlText(const zelvar::HtmlTextMsg& text);
@@ -84,15 +84,15 @@ ZelvarFileList filesOf(
 // messages of its own.
 
 /// All but the file's id.
-template <class Answer>
-void setUploadServer(ZelvarFile& file, const Answer& answer) {
-  file.setFile_exist(answer.file_exist());
-  file.setCheck_key(toData(answer.check_key()));
-  file.setServer_name(toText(answer.server_name()));
-  file.setServer_ip(toText(answer.server_ip()));
-  file.setServer_port(answer.server_port());
-  file.setChannel_count(answer.channel_count());
-  file.setType(answer.file_type());
+template <class Response>
+void setUploadServer(ZelvarFile& file, const Response& response) {
+  file.setFile_exist(response.file_exist());
+  file.setCheck_key(toData(response.check_key()));
+  file.setServer_name(toText(response.server_name()));
+  file.setServer_ip(toText(response.server_ip()));
+  file.setServer_port(response.server_port());
+  file.setChannel_count(response.channel_count());
+  file.setType(response.file_type());
 }
 
 template <class Item>
@@ -103,18 +103,18 @@ void setDownloadAddresses(ZelvarFile& file, const Item& item) {
   file.setCookieValue(toText(item.cookie_value()));
 }
 
-template <class Answer>
-QVariantMap previewServerOf(const Answer& answer) {
+template <class Response>
+QVariantMap previewServerOf(const Response& response) {
   QVariantMap server;
   const auto addText = [&](const char* key, bool sent, std::string_view value) {
     if (const QString text = toText(value); sent && !text.isNull()) server[key] = text;
   };
-  addText("cookie", answer.has_cookie(), answer.cookie());
-  addText("ip", answer.has_ip(), answer.ip());
-  addText("dns", answer.has_dns(), answer.dns());
-  if (answer.has_port()) server["port"] = answer.port();
-  if (answer.has_key()) server["key"] = toData(answer.key());
-  if (answer.has_sha()) server["sha"] = toData(answer.sha());
+  addText("cookie", response.has_cookie(), response.cookie());
+  addText("ip", response.has_ip(), response.ip());
+  addText("dns", response.has_dns(), response.dns());
+  if (response.has_port()) server["port"] = response.port();
+  if (response.has_key()) server["key"] = toData(response.key());
+  if (response.has_sha()) server["sha"] = toData(response.sha());
   return server;
 }
 

@@ -152,7 +152,7 @@ void ZelvarSDK::downloadShareAlbumFile(const ZelvarFilePtr& file, uint64_t owner
 
   const auto fill = [file](const auto& block, const auto& reply, int code) {
     // A success without an address would leave the transfer waiting for ever.
-    if (reply.files().empty()) return fail(block, code != 0 ? code : cloud::answerNotRead);
+    if (reply.files().empty()) return fail(block, code != 0 ? code : cloud::responseNotRead);
     for (const auto& addresses : reply.files()) {
       setDownloadAddresses(*file, addresses);
       block(file, {});

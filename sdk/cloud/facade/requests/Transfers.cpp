@@ -34,7 +34,7 @@ auto fillingUpload(ZelvarFilePtr file, ZelvarSDK::Block<ZelvarFilePtr> block) {
 }
 
 /// For answers that tell nothing.
-auto ignoringAnswer(ZelvarSDK::StatusBlock block) {
+auto ignoringResponse(ZelvarSDK::StatusBlock block) {
   return [report = status(std::move(block))](const auto&, int code) { report(code); };
 }
 
@@ -114,7 +114,7 @@ void ZelvarSDK::copyFromOtherCloud(uint32_t appid, uint64_t fromUin, const QByte
     request->mutable_ext_info()->set_width(static_cast<uint32_t>(file->width()));
     request->mutable_ext_info()->set_height(static_cast<uint32_t>(file->height()));
   }
-  core().copyFromOtherCloud(std::move(request), ignoringAnswer(std::move(block)));
+  core().copyFromOtherCloud(std::move(request), ignoringResponse(std::move(block)));
 }
 
 void ZelvarSDK::copyToOtherCloud(const ZelvarFilePtr& file, uint32_t toAppid, uint64_t toUin,
@@ -129,5 +129,5 @@ void ZelvarSDK::copyToOtherCloud(const ZelvarFilePtr& file, uint32_t toAppid, ui
   if (!file->name().isNull()) request->set_file_name(utf8(file->name()));
   if (!file->sha().isNull()) request->set_sha(bytes(file->sha()));
   if (file->size() != 0) request->set_file_size(file->size());
-  core().copyToOtherCloud(std::move(request), ignoringAnswer(std::move(block)));
+  core().copyToOtherCloud(std::move(request), ignoringResponse(std::move(block)));
 }

@@ -157,7 +157,7 @@ class OddResponses : public Scripted {
  protected:
   template <class Reply>
   void respond(uint32_t command, const Reply& reply) {
-    service->on(command, [=](const auto&, int&) { return zelvar::packAnswer(command, reply); });
+    service->on(command, [=](const auto&, int&) { return zelvar::packResponse(command, reply); });
   }
 
   const ZelvarFilePtr file = std::make_shared<ZelvarFile>();

@@ -189,13 +189,13 @@ class OtherDevice {
   }
 
  private:
-  template <class Answer, class Request>
-  Answer ask(uint32_t number, const Request& request) {
+  template <class Response, class Request>
+  Response ask(uint32_t number, const Request& request) {
     const service::Answer reply = cloud_.answer(user_, "zelvar.other." + std::to_string(number),
                                                 *packRequest(nullptr, number, request));
-    Answer answer;
-    unpackAnswer(reply.body, number, answer);
-    return answer;
+    Response response;
+    unpackResponse(reply.body, number, response);
+    return response;
   }
 
   void moveOutAndDelete(const Dirkey& parent, const Dirkey& child) {

@@ -29,11 +29,11 @@ TEST(Threads, AskAllAtOnceWithoutMeetingInADeadlock) {
   const auto tree = base::shared<xpCloudDirBiz>();
 
   zelvar::DiskUserInfoGetMsgRsp account;
-  unpackAnswer(cloud
-                   .answer(1, "zelvar.disk_get.2201",
-                           *packRequest(nullptr, 2201, zelvar::DiskUserInfoGetMsgReq()))
-                   .body,
-               2201, account);
+  unpackResponse(cloud
+                     .answer(1, "zelvar.disk_get.2201",
+                             *packRequest(nullptr, 2201, zelvar::DiskUserInfoGetMsgReq()))
+                     .body,
+                 2201, account);
   const Dirkey root = {account.root_dirkey()};
 
   constexpr int kCallers = 8;

@@ -17,13 +17,13 @@ void ScriptedContext::sendRequest(const std::string& command, std::string reques
   sent.push_back({command, std::move(request)});
   const uint32_t number = *base::toNumber<uint32_t>(base::split(command, '.').back());
   int code = 0;
-  std::string answer;
+  std::string response;
   // What nobody has scripted is answered with success and without a body.
   if (const auto found = script_.find(number); found != script_.end()) {
-    answer = found->second(Sent(sent.back()), code);
+    response = found->second(Sent(sent.back()), code);
   }
-  const auto deliver = [code, answer = std::move(answer), completion = std::move(completion)] {
-    completion(code, answer);
+  const auto deliver = [code, response = std::move(response), completion = std::move(completion)] {
+    completion(code, response);
   };
   holding ? held.push_back(deliver) : answers_->post(deliver);
 }

@@ -20,7 +20,7 @@ class ScriptedContext final : public xpZelvarSDKContext {
     std::string command;
     std::string bytes;
   };
-  using Answer = std::function<std::string(const Sent& request, int& code)>;
+  using Response = std::function<std::string(const Sent& request, int& code)>;
 
   ScriptedContext() { serveThisProgram(); }
   /// After a restart: the phone and its service stay, the program is another.
@@ -34,11 +34,11 @@ class ScriptedContext final : public xpZelvarSDKContext {
       Reply reply;
       zelvar::unpackRequest(sent.bytes, number, nullptr, request);
       code = serve(request, reply);
-      return zelvar::packAnswer(number, reply);
+      return zelvar::packResponse(number, reply);
     };
   }
   /// The same with raw bytes, for damaged and missing responses.
-  void on(uint32_t number, Answer answer) { script_[number] = std::move(answer); }
+  void on(uint32_t number, Response response) { script_[number] = std::move(response); }
 
   /// The body of a request as it went out.
   template <class Request>
@@ -75,7 +75,7 @@ class ScriptedContext final : public xpZelvarSDKContext {
  private:
   base::ExecutorPtr answers_;
   const base::testing::TempFolder folder_;
-  std::map<uint32_t, Answer> script_;
+  std::map<uint32_t, Response> script_;
 };
 
 }  // namespace cloud::testing

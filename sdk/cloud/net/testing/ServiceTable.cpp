@@ -123,7 +123,7 @@ void checkServices(const std::vector<ServiceCase>& cases) {
       ADD_FAILURE() << "sent " << context->sent.size() << " requests";
     }
     EXPECT_EQ(ask(1013, ""), with(each.refused, 1013));
-    EXPECT_EQ(ask(0, damaged), with(each.unread, answerNotRead));
+    EXPECT_EQ(ask(0, damaged), with(each.unread, responseNotRead));
     context->uin = 0;
     EXPECT_EQ(ask(0, answer), with(each.unread, notSignedIn));
     EXPECT_TRUE(context->sent.empty());

@@ -52,7 +52,7 @@ TEST_F(NetService, TellsEachFailureFromTheOthers) {
   const Case cases[] = {
       {"a code of the service", 1019, "", 1019, true},
       {"an answer without the body", 0, "", 0, true},
-      {"bytes that are no answer", 0, "\xff\xff\xff", cloud::answerNotRead, false},
+      {"bytes that are no answer", 0, "\xff\xff\xff", cloud::responseNotRead, false},
   };
   for (const Case& c : cases) {
     Outcome outcome;

@@ -54,7 +54,7 @@ TEST(Envelope, ReadsAnswersAndRefusesDamage) {
       if (digit != ' ') hex += digit;
     }
     ClipBoardUploadMsgRsp answer;
-    EXPECT_EQ(unpackAnswer(bytes(hex.c_str()), 13002, answer), c.readable) << c.name;
+    EXPECT_EQ(unpackResponse(bytes(hex.c_str()), 13002, answer), c.readable) << c.name;
     if (!c.readable) continue;
     EXPECT_EQ(answer.server_version(), c.version) << c.name;
   }

@@ -42,7 +42,7 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
                        *zelvar::packRequest(nullptr, 2201, zelvar::DiskUserInfoGetMsgReq()));
   ASSERT_TRUE(who->ended.wait(20s));
   zelvar::DiskUserInfoGetMsgRsp user;
-  EXPECT_TRUE(zelvar::unpackAnswer(who->data, 2201, user));
+  EXPECT_TRUE(zelvar::unpackResponse(who->data, 2201, user));
   EXPECT_EQ(user.nickname(), "Ada");
   link.onTask([&] { EXPECT_EQ(login->successes, 1); });
 

@@ -12,7 +12,7 @@
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/pager/testing/PicturePage.h"
-#include "app/shared/screens/ZVCollectionViewController.h"
+#include "app/shared/screens/list/ZVCollectionViewController.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"

@@ -46,7 +46,7 @@
 #include "app/services/tasks/upload/ZelvarUploadContext.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/transfers/ZVClientParamERRCodeTip.h"
 #include "app/shell/Pages.h"

@@ -4,7 +4,7 @@
 /// thread.
 
 #include "app/features/feed/ZVFeedModel.h"
-#include "app/shared/screens/ZVBaseListCollectionViewCell.h"
+#include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
 
 class ZVShareAvatarView;
 

@@ -3,7 +3,7 @@
 /// The header and the footers that frame an entry of the Recent tab. Main thread.
 
 #include "app/features/feed/FeedCells.h"
-#include "app/shared/screens/ZVCollectionResuableHeaderView.h"
+#include "app/shared/screens/cells/ZVCollectionResuableHeaderView.h"
 
 class ZVFeedListHeaderView;
 

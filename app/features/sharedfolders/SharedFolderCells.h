@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/ZVBaseListCollectionViewCell.h"
+#include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
 #include "app/shared/views/controls/ZVShareAvatarView.h"
 
 /// A shared folder with its members and latest operation, or an item inside one with its time and

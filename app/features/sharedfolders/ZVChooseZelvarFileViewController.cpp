@@ -6,7 +6,7 @@
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/filelist/ItemOrder.h"
 #include "app/shared/filelist/TypeListViews.h"
-#include "app/shared/screens/ZVBaseListCollectionViewCell.h"
+#include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
 #include "app/shared/views/bars/ZVUploadToolBar.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"

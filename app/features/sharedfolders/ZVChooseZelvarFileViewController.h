@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/features/sharedfolders/ZVShareDocChooseProtocol.h"
-#include "app/shared/screens/ZVBaseViewController.h"
+#include "app/shared/screens/list/ZVBaseViewController.h"
 
 class ZVUploadToolBar;
 

@@ -3,8 +3,8 @@
 #include <map>
 
 #include "app/shared/actions/UploadChooseDirectoryViewController.h"
-#include "app/shared/screens/ZVBaseListCollectionViewCell.h"
-#include "app/shared/screens/ZVBaseViewController.h"
+#include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
+#include "app/shared/screens/list/ZVBaseViewController.h"
 
 /// A list of cloud items with the actions of its tool bar and of a row's drop-down menu. Each works
 /// on the selection as it is at the call. Main thread.

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shared/screens/ZVBaseFileGridCollectionCell.h"
-#include "app/shared/screens/ZVCollectionResuableHeaderView.h"
-#include "app/shared/screens/ZVCollectionViewFlowLayout.h"
+#include "app/shared/screens/cells/ZVBaseFileGridCollectionCell.h"
+#include "app/shared/screens/cells/ZVCollectionResuableHeaderView.h"
+#include "app/shared/screens/list/ZVCollectionViewFlowLayout.h"
 
 /// The layouts, grid cell and section header that typed lists use by default. Main thread.
 

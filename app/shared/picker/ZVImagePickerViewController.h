@@ -7,7 +7,7 @@
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "app/shared/actions/UploadChooseDirectoryViewController.h"
 #include "app/shared/picker/ZVVideoQualityBar.h"
-#include "app/shared/screens/ZVCollectionViewController.h"
+#include "app/shared/screens/list/ZVCollectionViewController.h"
 
 class ZVEmptyView;
 class ZVUploadToolBar;

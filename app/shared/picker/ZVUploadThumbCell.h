@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/services/local/ZVAssetInfo.h"
-#include "app/shared/screens/ZVCollectionViewCell.h"
+#include "app/shared/screens/cells/ZVCollectionViewCell.h"
 
 /// A photo or video of the phone in a grid: its thumbnail, a video's length, and a cloud when it is
 /// backed up. Main thread.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 
 /// The page behind the tip for a failed transfer. It may restart all transfers and close itself.
 /// Main thread.

@@ -1,7 +1,7 @@
 #include "app/shell/splash/ZVSplashScreenViewController.h"
 
 #include "app/services/account/TrustedLinks.h"
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
 #include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/layout/Pin.h"

@@ -3,7 +3,7 @@
 #include <atomic>
 
 #include "app/shared/screens/ThemeConstant.h"
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 #include "base/net/HttpServer.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/files/Folders.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/ZVBaseListCollectionViewCell.h"
+#include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
 
 /// The row of a folder: its icon and its name alone. Main thread.
 class ZVDirListCell final : public ZVBaseListCollectionViewCell {

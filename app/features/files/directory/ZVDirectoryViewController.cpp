@@ -12,7 +12,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/actions/ZVUIMoveFileAction.h"
 #include "app/shared/picker/ZVUploadActionViewController.h"
-#include "app/shared/screens/ZVBaseDirGridCollectionCell.h"
+#include "app/shared/screens/cells/ZVBaseDirGridCollectionCell.h"
 #include "app/shared/share/ZVDropDownAction.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVMessageTip.h"

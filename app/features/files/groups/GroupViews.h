@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shared/screens/ZVCollectionResuableHeaderView.h"
-#include "app/shared/screens/ZVCollectionViewCell.h"
-#include "app/shared/screens/ZVCollectionViewFlowLayout.h"
+#include "app/shared/screens/cells/ZVCollectionResuableHeaderView.h"
+#include "app/shared/screens/cells/ZVCollectionViewCell.h"
+#include "app/shared/screens/list/ZVCollectionViewFlowLayout.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// The layout, cells and header of the grid of picture groups. Main thread.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/ZVBaseViewController.h"
+#include "app/shared/screens/list/ZVBaseViewController.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// The grid of the user's picture groups; its last cell makes a new one. Main thread.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/shared/filelist/TypeListViews.h"
-#include "app/shared/screens/ZVBaseListCollectionViewCell.h"
+#include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
 
 /// The cells of the music lists. Each shows a song or a MusicGroup. Main thread.
 

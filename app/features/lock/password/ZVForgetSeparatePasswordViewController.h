@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 
 /// The service's web page on which a forgotten separate password is reset. Main thread.
 class ZVForgetSeparatePasswordViewController final : public WebViewController {

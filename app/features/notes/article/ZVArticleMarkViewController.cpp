@@ -2,7 +2,7 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/notes/article/ZVNoteRemarkViewController.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 

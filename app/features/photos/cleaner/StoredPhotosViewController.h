@@ -2,7 +2,7 @@
 
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/services/backup/cleaner/ZVPhotoCleanerStorage.h"
-#include "app/shared/screens/ZVBaseViewController.h"
+#include "app/shared/screens/list/ZVBaseViewController.h"
 
 /// The grid of the cleaner and of the filter screen: a storage's photos in four columns, always in
 /// edit mode. The storage owns the selection; the list's own is a copy of it. Main thread.

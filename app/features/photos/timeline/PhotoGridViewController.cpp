@@ -9,7 +9,7 @@
 #include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
 #include "app/shared/actions/ActionSupport.h"
-#include "app/shared/screens/GridZoom.h"
+#include "app/shared/screens/list/GridZoom.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ZVSlider.h"
 #include "platform/ui/pages/Alert.h"

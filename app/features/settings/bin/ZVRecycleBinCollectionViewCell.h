@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/ZVBaseListCollectionViewCell.h"
+#include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
 
 /// The orders of the recycle bin. The numbers are stored.
 enum class BinOrder : int64_t { deletionTime = 0, expiryTime = 1 };

@@ -24,7 +24,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/notices/ZVActivityManager.h"
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"

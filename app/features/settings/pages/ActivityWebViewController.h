@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 #include "platform/foundation/NotificationCenter.h"
 
 /// The service's current activity. Follows a change of its address. Main thread.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 
 /// The service's help page, with the way to the feedback page. Main thread.
 class HelpWebViewController final : public WebViewController {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/shared/screens/ZVReusableSearchHeader.h"
+#include "app/shared/screens/cells/ZVReusableSearchHeader.h"
 #include "platform/ui/testing/Phone.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include "app/routes/Routes.h"
 #include "app/routes/Search.h"
-#include "app/shared/screens/ZVBaseListCollectionViewCell.h"
-#include "app/shared/screens/ZVCollectionViewController.h"
+#include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
+#include "app/shared/screens/list/ZVCollectionViewController.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/testing/Phone.h"
 #include "platform/ui/touch/TouchRouter.h"

@@ -5,7 +5,7 @@
 #include "app/common/items/ItemSet.h"
 #include "app/common/text/ShortTexts.h"
 #include "app/shared/screens/HexColor.h"
-#include "app/shared/screens/ZVCollectionViewFlowLayout.h"
+#include "app/shared/screens/list/ZVCollectionViewFlowLayout.h"
 #include "platform/ui/driver/ImageHost.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "app/shared/screens/WebViewController.h"
+#include "app/shared/screens/web/WebViewController.h"
 #include "app/testing/AppTest.h"
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/events/Application.h"

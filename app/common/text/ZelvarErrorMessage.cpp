@@ -121,21 +121,19 @@ QString ZelvarErrorMessage::errorMessgeForCode(int64_t code) {
 }
 
 bool ZelvarErrorMessage::isErrorAboutLimit(const platform::Error& error) {
-  return error.code == 1029 || error.code == 1127 || error.code == 1053;
+  using namespace ZelvarErrorCode;
+  return error.code == fileTooLarge || error.code == tooMuchToday || error.code == cloudIsFull;
 }
 
 bool ZelvarErrorMessage::isGone(const platform::Error& error) {
-  constexpr int kNoSuchFolder = 1019;
-  constexpr int kNoSuchFile = 1020;
-  return error.code == kNoSuchFolder || error.code == kNoSuchFile;
+  using namespace ZelvarErrorCode;
+  return error.code == noSuchFolder || error.code == noSuchFile;
 }
 
 bool ZelvarErrorMessage::isUnanswered(const platform::Error& error) {
-  constexpr int kNetworkGone = 102;
-  constexpr int kSendFailed = 104;
-  constexpr int kTimedOut = 90'000'200;
-  return error.code < 0 || error.code == kNetworkGone || error.code == kSendFailed ||
-         error.code == kTimedOut;
+  using namespace ZelvarErrorCode;
+  return error.code < 0 || error.code == noNetwork || error.code == noConnection ||
+         error.code == noResponse;
 }
 
 QString cloudErrorDesc(const platform::Error& error, const QString& fallback) {

@@ -6,6 +6,22 @@
 #include "platform/foundation/Error.h"
 #include "sdk/cloud/model/ZelvarErrorDomain.h"
 
+/// The codes on which the app acts, its own and the cloud's.
+namespace ZelvarErrorCode {
+enum : int {
+  noNetwork = 102,
+  noConnection = 104,
+  noSuchFolder = 1019,
+  noSuchFile = 1020,
+  noSuchParent = 1026,
+  fileTooLarge = 1029,
+  cloudIsFull = 1053,
+  tooMuchToday = 1127,
+  sourceUnreadable = 90'000'113,
+  noResponse = 90'000'200,
+};
+}  // namespace ZelvarErrorCode
+
 /// The texts that the user reads for error codes. The service may replace them for the rest of this
 /// run. Any thread.
 class ZelvarErrorMessage {

@@ -17,8 +17,6 @@ using ui::Image;
 
 namespace {
 
-constexpr int kNoNetworkCode = 102;
-
 void explainStop(const ZVTaskInfo& task) {
   if (!CloudNetworkUtils::isNetworkEnable()) {
     ZVMessageTip::tip(CloudNetworkUtils::noNetworkErrorDescription());
@@ -96,7 +94,7 @@ void ZVPreviewFileDownloadViewController::startDownloadFile() {
 void ZVPreviewFileDownloadViewController::checkIfFileNeedDownload() {
   if (!checkFreeSpace(*downloadTask_->file())) return pauseDownload();
   if (CloudNetworkUtils::isNetworkEnable()) return startDownloadFile();
-  ZVMessageTip::error(ZelvarErrorMessage::errorMessgeForCode(kNoNetworkCode));
+  ZVMessageTip::error(ZelvarErrorMessage::errorMessgeForCode(ZelvarErrorCode::noNetwork));
   pauseDownload();
 }
 

@@ -18,8 +18,6 @@ namespace {
 using platform::Error;
 
 constexpr uint64_t kTimeoutSeconds = 30;
-/// The user's text for it: the network is busy.
-constexpr int kBusy = 104;
 
 /// A note that is added again is there twice; its queue first looks whether it has arrived.
 uint32_t resendsOf(const QString& command) {
@@ -37,14 +35,14 @@ int localErrorCodeTransform(int sdkCode) {
     case OpenSessionFailInBackground:
     case OpenSessionFail:
     case SendFail:
-      return kBusy;
+      return ZelvarErrorCode::noConnection;
     case ReceiveTimeout:
     case SendTimeout:
     case -620:
     case RequestTimeout:
-      return 90'000'200;
+      return ZelvarErrorCode::noResponse;
     case NetworkNotReachable:
-      return 102;
+      return ZelvarErrorCode::noNetwork;
     default:
       return sdkCode;
   }
@@ -66,7 +64,7 @@ Error failureError(const QVariantMap& info) {
   }
   if (info.value("bizcode").toInt() != 0) return businessError(info);
   // The same numbers mean something else among the cloud's codes: 1053 a full cloud.
-  if (info.value("qelcode").toInt() != 0) return linkError(kBusy);
+  if (info.value("qelcode").toInt() != 0) return linkError(ZelvarErrorCode::noConnection);
   return linkError(-1, "Unknow Reason for QelSDK Failed");
 }
 

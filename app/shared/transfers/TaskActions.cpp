@@ -19,8 +19,6 @@ namespace {
 
 using Status = ZVAlbumBackupManager::Status;
 
-constexpr int kNoNetworkCode = 102;
-
 Status backupStatus() {
   return ZVAlbumBackupManager::enableAutoBackup()
              ? ZVAlbumBackupManager::sharedInstance()->getStatus()
@@ -55,12 +53,11 @@ void startTask(const ZVTaskInfoPtr& task) {
 }
 
 bool lacksFolder(const ZVTaskInfoPtr& task) {
-  constexpr int kNoSuchFolder = 1019;
-  constexpr int kNoSuchParent = 1026;
+  using namespace ZelvarErrorCode;
   const auto* const upload = dynamic_cast<const ZVUploadTaskInfo*>(task.get());
   return upload && upload->uploadChannel() == ZVUploadChannel::directory &&
          task->status() == ZVTaskStatus::failed &&
-         (task->errorCode() == kNoSuchFolder || task->errorCode() == kNoSuchParent);
+         (task->errorCode() == noSuchFolder || task->errorCode() == noSuchParent);
 }
 
 void chooseFolder(const ZVTaskInfoPtr& task, ui::ViewController& page) {
@@ -113,7 +110,7 @@ void toggle(const ZVTaskInfoPtr& task, ui::ViewController& page) {
   if (task->isActive()) return managerOf(task).pauseTask(task);
   if (status == ZVTaskStatus::failed || CloudNetworkUtils::isNetworkEnable())
     return startTask(task);
-  ZVMessageTip::tip(ZelvarErrorMessage::errorMessgeForCode(kNoNetworkCode));
+  ZVMessageTip::tip(ZelvarErrorMessage::errorMessgeForCode(ZelvarErrorCode::noNetwork));
   managerOf(task).pauseTask(task);
 }
 

@@ -1,6 +1,7 @@
 #include "app/features/settings/bin/ZVRecycleBinManager.h"
 
 #include "app/common/items/CloudItems.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "base/Process.h"
 #include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -12,8 +13,6 @@ using platform::Error;
 
 namespace {
 
-constexpr int kDirIsGone = 1019;
-constexpr int kFileIsGone = 1020;
 constexpr uint64_t kDefaultLimit = 100;
 
 /// Restoring or deleting: the request, and the user's limits for it.
@@ -50,8 +49,8 @@ class Batch {
   void didReceive(const QHash<QString, Error>& files, const QHash<QByteArray, Error>& dirs,
                   const Error& error) {
     if (error) fail(error);
-    collect(dirs, kDirIsGone, result_.dirkeys);
-    collect(files, kFileIsGone, result_.fileIds);
+    collect(dirs, ZelvarErrorCode::noSuchFolder, result_.dirkeys);
+    collect(files, ZelvarErrorCode::noSuchFile, result_.fileIds);
     if (--unanswered_ == 0 && completion_) completion_(result_);
   }
 
@@ -68,8 +67,7 @@ class Batch {
     }
   }
   void fail(const Error& error) {
-    const bool isGone = error.code == kDirIsGone || error.code == kFileIsGone;
-    if (!result_.error && !isGone) result_.error = error;
+    if (!result_.error && !ZelvarErrorMessage::isGone(error)) result_.error = error;
   }
 
   const ZVRecycleBinManager::BatchCompletion completion_;

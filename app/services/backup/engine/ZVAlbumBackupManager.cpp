@@ -27,7 +27,6 @@ namespace {
 
 /// Begins the id of each task, and so marks its compressed copy.
 const QString kTaskIdPrefix = QStringLiteral("AutoBackup-");
-constexpr int kSourceUnreadable = 90000113;
 constexpr double kHistoryDelaySeconds = 1;
 constexpr double kFirstRetrySeconds = 60;
 /// The pause doubles so often, to about four hours.
@@ -37,9 +36,8 @@ constexpr int kConnected = 2;
 
 /// The service was away or too slow, which says nothing about the item.
 bool isWithoutService(const Error& error) {
-  constexpr int kNoConnection = 104;
-  constexpr int kNoAnswer = 90'000'200;
-  return error.code == kNoConnection || error.code == kNoAnswer;
+  using namespace ZelvarErrorCode;
+  return error.code == noConnection || error.code == noResponse;
 }
 
 void postLater(const QString& name, const platform::Subject& object = {},
@@ -323,7 +321,7 @@ bool ZVAlbumBackupManager::isTooLarge(const ZVAssetInfo& asset) const {
 
 void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
                                                  const QList<QByteArray>& digests) {
-  if (digests.isEmpty()) return runEnded({.domain = "", .code = kSourceUnreadable});
+  if (digests.isEmpty()) return runEnded({.domain = "", .code = ZelvarErrorCode::sourceUnreadable});
   const ZVAssetInfoPtr asset = backupingAssetItem_->assetInfo();
   asset->setSha(digests.last());
   if (asset->contentID() != contentID) {  // these are of the content before an edit

@@ -2,6 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/files/Coding.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/local/AssetFile.h"
 #include "app/services/local/ZVLocalFileManager.h"
@@ -20,7 +21,6 @@ using platform::Error;
 
 namespace {
 
-constexpr int kSourceUnreadable = 90000113;
 /// Later the service may no longer have the file that it has found.
 constexpr int64_t kAheadStandsMs = 5000;
 
@@ -176,7 +176,7 @@ void UploadRun::hash() {
 
 void UploadRun::hashed(const ZVUploadUtil::ShaList& list) {
   if (list.isEmpty() || task_->fileName().isNull()) {
-    return end({.domain = ZelvarErrorDomain, .code = kSourceUnreadable});
+    return end({.domain = ZelvarErrorDomain, .code = ZelvarErrorCode::sourceUnreadable});
   }
   if (!owner_.mayUseNetwork()) return end(interruption());
   shaList_ = list;
@@ -191,7 +191,7 @@ void UploadRun::checkFile() {
   // The answer is written into the file, also when it comes after the run has stopped.
   const ZelvarFilePtr file = copyOf(*task_->file());
   logStart(*task_, *file);
-  if (file->name().isNull()) return end({.domain = "", .code = kSourceUnreadable});
+  if (file->name().isNull()) return end({.domain = "", .code = ZelvarErrorCode::sourceUnreadable});
   if (isAskedAhead(*file)) {
     if (ahead_.isAnswered) return checked(ahead_.file, {});
     ahead_.isAwaited = true;
@@ -242,7 +242,8 @@ void UploadRun::transmit() {
   transfer_ = RESTfulSDK::sharedInstance()->createUploadTask(
       uin, task_->fileId(), 0, co_hexString(file->check_key()), shaList_, file->server_name(),
       file->server_ip(), file->server_port(), file->channel_count() > 0, weak_from_this());
-  if (!transfer_) return end({.domain = ZelvarErrorDomain, .code = kSourceUnreadable});
+  if (!transfer_)
+    return end({.domain = ZelvarErrorDomain, .code = ZelvarErrorCode::sourceUnreadable});
   transfer_->start();
   if (owner_.sending) owner_.sending();
 }

@@ -18,7 +18,6 @@ namespace {
 
 constexpr double kIconSide = 24;
 constexpr double kFillerHeight = 600;  // no pull goes further
-constexpr int kNoNetwork = 102;
 const char* const kSpin = "triggered";
 const char* const kEnd = "end";
 const char* const kReset = "reset";
@@ -151,7 +150,7 @@ void UWRefreshView::showEnd() {
   status_ == failed ? look(errorImage, errorText) : look(successImage, successText);
   calls_.later(kReset, 0, [this] { setStatus(idle); });
   if (status_ != failed || CloudNetworkUtils::isNetworkEnable()) return;
-  ZVMessageTip::error(ZelvarErrorMessage::errorMessgeForCode(kNoNetwork));
+  ZVMessageTip::error(ZelvarErrorMessage::errorMessgeForCode(ZelvarErrorCode::noNetwork));
 }
 
 void UWRefreshView::goIdle() {

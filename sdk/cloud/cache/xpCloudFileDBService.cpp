@@ -342,7 +342,10 @@ void xpCloudFileDBService::fetchCloudDirkeyList(const Login& login,
   worker_.read<cloud::DirkeySet>(
       login, kService + "fetchCloudDirkeyList",
       [](base::Database& database, cloud::DirkeySet& dirkeys) {
-        SQLite::Statement& rows = query(database, "SELECT * FROM table_dirkey");
+        SQLite::Statement& rows = query(database,
+                                        "SELECT dirkey FROM table_dirkey UNION "
+                                        "SELECT dirkey FROM table_dir_version "
+                                        "WHERE dirkey NOT IN (SELECT dirkey FROM table_dir)");
         while (rows.executeStep()) dirkeys.insert({rows.getColumn(0).getString()});
       },
       std::move(answer));

@@ -110,7 +110,8 @@ class xpCloudFileDBService {
   /// Those whose name contains the keyword.
   void searchDir(const Login& login, const std::string& keyword, uint32_t limit, DirsBlock answer);
 
-  // Directories that are due for a sync.
+  // Directories that are due for a sync. One whose parent is not cached always is: no list would
+  // tell that it is gone.
 
   void fetchCloudDirkeyList(const Login& login,
                             std::function<void(cloud::DirkeySet dirkeys, int code)> answer);

@@ -338,15 +338,16 @@ TEST_F(Walking, ComesBackToADirectoryThatFailed) {
 }
 
 TEST_F(Walking, VisitsWhatTheServiceNamesAsChanged) {
-  serveTree({{"root", {}}, {"far", {}}});
+  serveTree({{"root", {"far"}}, {"far", {}}});
+  walked();
   context->on<zelvar::DiskDirChangedTimeStampGetMsgReq, zelvar::DiskDirChangedTimeStampGetMsgRsp>(
       2223, [](const auto& request, auto& answer) {
         if (request.local_version().empty()) answer.add_dirs()->set_dirkey("far");
         answer.set_server_version("7");
         return 0;
       });
-  EXPECT_THAT(walked(), ElementsAre("root 0", "far 0 end"));
-  EXPECT_THAT(walked(), ElementsAre("root 0 end"));
+  EXPECT_THAT(walked(), ElementsAre("root 1", "far 0 end"));
+  EXPECT_THAT(walked(), ElementsAre("root 1 end"));
 }
 
 TEST_F(Walking, ForgetsTheFilesOfADirectoryThatAServicePutBackFromABackupLacks) {
@@ -373,25 +374,29 @@ TEST_F(Walking, ForgetsTheFilesOfADirectoryThatAServicePutBackFromABackupLacks) 
   EXPECT_EQ(filesNamed("a"), 0u);
 }
 
-TEST_F(Walking, ForgetsTheFilesOfAFolderThatThisPhoneHasDeleted) {
-  // Opened by a link, before its parent was ever listed.
-  serve({{{"a.txt"}, "1", true}});
-  listed();
-  context->on<FolderRequest, FolderResponse>(
-      2222, [](const FolderRequest& request, FolderResponse& answer) {
-        answer.set_finish_flag(true);
-        return request.dirkey() == "root" ? 1019 : 0;
-      });
-  machine.call(phone, [&] {
-    auto folder = std::make_shared<DirItem>();
-    folder->set_dirkey("root");
-    folder->set_parent_dirkey("top");
-    const auto tree = base::shared<xpCloudDirBiz>();
-    tree->deleteDirFile(makeList<DirItem>({folder}), makeList<FileItem>(),
-                        [=](int) { tree->fetchDirFileListRecursively({"top"}, [](auto&&...) {}); });
-  });
-  machine.run();
-  EXPECT_EQ(filesNamed("a"), 0u);
+TEST_F(Walking, ForgetsTheFilesOfADeletedFolderWhoseParentWasNeverListed) {
+  for (const bool isDeletedHere : {true, false}) {
+    // Opened by a link.
+    serve({{{"a.txt"}, "1", true}});
+    listed();
+    EXPECT_EQ(filesNamed("a"), 1u);
+    context->on<FolderRequest, FolderResponse>(
+        2222, [](const FolderRequest& request, FolderResponse& answer) {
+          answer.set_finish_flag(true);
+          return request.dirkey() == "root" ? 1019 : 0;
+        });
+    machine.call(phone, [&] {
+      auto folder = std::make_shared<DirItem>();
+      folder->set_dirkey("root");
+      folder->set_parent_dirkey("top");
+      const auto tree = base::shared<xpCloudDirBiz>();
+      const auto walk = [=](int) { tree->fetchDirFileListRecursively({"top"}, [](auto&&...) {}); };
+      if (!isDeletedHere) return walk(0);
+      tree->deleteDirFile(makeList<DirItem>({folder}), makeList<FileItem>(), walk);
+    });
+    machine.run();
+    EXPECT_EQ(filesNamed("a"), 0u) << isDeletedHere;
+  }
 }
 
 TEST_F(Walking, LeavesAListingThatIsOnTheScreenAlone) {

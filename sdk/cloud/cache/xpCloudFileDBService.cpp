@@ -551,7 +551,7 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
     for (const auto& file : *page.added) tables_.files.replace(database, *file, now);
     store(database, category,
           {.version = page.version,
-           .finished = upward ? known.finished : page.finished(),
+           .finished = known.finished || (!upward && page.finished()),
            .loadSince = loadSince(known, follows, now)});
   });
   return true;

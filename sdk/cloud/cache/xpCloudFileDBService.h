@@ -49,8 +49,7 @@ struct Entries {
 struct ListState {
   /// The service's own text; empty before the first response.
   std::string version;
-  /// For categories: the service had no more when the version was stored. With an empty version:
-  /// when the list was complete last.
+  /// For categories: the list was complete once, and still is unless it is being loaded anew.
   bool finished = false;
   /// On the cache's clock, when the first load began; 0 once it is complete. A first load names
   /// what there is, never what is gone. So at its end, entries that nobody has named since are
@@ -58,6 +57,9 @@ struct ListState {
   int64_t loadSince = 0;
   /// That clock as the state was read.
   int64_t now = 0;
+
+  bool isComplete() const { return finished && loadSince == 0; }
+  bool isLoadedAnew() const { return finished && loadSince != 0; }
 
   /// To load the list once more from its beginning: whatever is written from here on is younger.
   ListState fromTheBeginning() const {
@@ -144,7 +146,7 @@ class xpCloudFileDBService {
   void fetchCloudFileVersion(const Login& login, int category,
                              std::function<void(cloud::ListState state, int code)> answer);
   void updateCloudFileVersion(const Login& login, int category, const std::string& version);
-  /// As for directories. Upward pages leave the finish flag as it is.
+  /// As for directories.
   bool updateCloudFileList(const Login& login, const RequestToken& token, int category,
                            const cloud::CategoryPage& page, const cloud::ListState& follows,
                            bool upward);

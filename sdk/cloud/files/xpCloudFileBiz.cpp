@@ -131,9 +131,9 @@ void requestFirstPage(const ChainPtr& chain) {
   cloud::fileCache().fetchCloudFileVersion(
       chain->login, chain->category, [=](const cloud::ListState& state, int code) {
         if (code != 0) return fail(chain->block, xpZelvarDataFrom::database, code);
-        chain->completeBefore = state.finished;
+        chain->completeBefore = state.isComplete();
         // Only the end of a load that has begun anew shows what is gone.
-        chain->whole |= state.version.empty() && (state.finished || chain->hasBegunAnew);
+        chain->whole |= state.isLoadedAnew() || (state.version.empty() && chain->hasBegunAnew);
         requestPage(chain, chain->refresh && !state.version.empty(), state);
       });
 }

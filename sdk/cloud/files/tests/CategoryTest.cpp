@@ -22,9 +22,13 @@ using CategoryResponse = zelvar::LibInfoListGetMsgRsp;
 
 class Category : public ::testing::Test {
  protected:
-  Category() {
+  Category() { start(); }
+
+  void start() {
+    phone = machine.start("phone");
     machine.call(phone, [this] {
-      context = std::make_shared<ScriptedContext>();
+      if (!context) context = std::make_shared<ScriptedContext>();
+      context->serveThisProgram();
       registerContext(context);
     });
   }
@@ -104,7 +108,7 @@ class Category : public ::testing::Test {
   }
 
   base::Simulation machine{1};
-  base::Simulation::Program phone = machine.start("phone");
+  base::Simulation::Program phone;
   std::shared_ptr<ScriptedContext> context;
   int made = 0;
   std::set<std::string> kept;  // by a caller that goes on with what it was given
@@ -179,6 +183,19 @@ TEST_F(Category, ALoadThatBeginsAnewGoesOnToTheEndWhereItShowsWhatIsGone) {
   serve({{0, "", true}, {2, "v5"}, {1, "v6", true}});
   EXPECT_THAT(page(true, 5), ElementsAre("cache +5", "service +2 -0 more", "service +1 -5 end"));
   EXPECT_THAT(asked(), ElementsAre("0 v9", "1 ", "1 v5"));
+}
+
+TEST_F(Category, ALoadThatBeginsAnewGoesOnToTheEndAfterARestart) {
+  serve({{5, "v9", true}});
+  whole();
+  serve({{0, "", true}, {2, "v5"}, {0, "", false, {}, 1013}});
+  page(true, 5);
+  machine.kill(phone);
+  start();
+  kept.clear();
+  serve({{0, "v6", true}, {1, "v7", true}});
+  EXPECT_THAT(page(true, 0), ElementsAre("cache +7", "service +0 -0 more", "service +1 -5 end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v5", "1 v6"));
 }
 
 TEST_F(Category, APartOfACacheThatBeginsAnewDoesNotStandForTheWhole) {

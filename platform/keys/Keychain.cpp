@@ -37,6 +37,19 @@ std::string pack(const std::map<std::string, std::string, std::less<>>& items) {
   return std::move(out).bytes();
 }
 
+std::filesystem::path copyOf(std::filesystem::path path) {
+  return path += ".copy";
+}
+
+/// Without the second there is still the first; an old one would bring back what was removed.
+bool replaceBoth(const std::filesystem::path& path, std::string_view bytes) {
+  if (!base::replaceFile(path, bytes, base::Durable::machine)) return false;
+  std::error_code failed;
+  if (!base::replaceFile(copyOf(path), bytes, base::Durable::machine))
+    std::filesystem::remove(copyOf(path), failed);
+  return true;
+}
+
 template <class Items>
 std::optional<Items> unpack(std::string_view bytes) {
   Items items;
@@ -83,29 +96,47 @@ bool Keychain::refresh() const {
   // What somebody deleted under us is still in memory, and the next change brings it back.
   if (isRead_ && (version == version_ || version == kNoFile)) return true;
   isRead_ = false;
-  Items items;
-  if (version != kNoFile) {
-    const auto key = base::readFile(keyFile_, kKeySize);
-    const auto sealed = base::readFile(file_);
-    const auto bytes = key && sealed ? unseal(*key, *sealed) : std::nullopt;
-    auto unpacked = bytes ? unpack<Items>(*bytes) : std::nullopt;
-    if (!unpacked) {
-      base::logError("Keychain", "the keychain cannot be read");
-      return false;
-    }
-    items = std::move(*unpacked);
+  key_.clear();
+  const bool isNew = version == kNoFile && versionOf(copyOf(file_)) == kNoFile;
+  auto items = isNew ? Items() : readFiles();
+  if (!items) {
+    base::logError("Keychain", "the keychain cannot be read");
+    return false;
   }
-  items_ = std::move(items);
+  items_ = std::move(*items);
   version_ = version;
   isRead_ = true;
   return true;
 }
 
-std::optional<std::string> Keychain::makeFileKey() const {
-  if (versionOf(keyFile_) != kNoFile) return base::readFile(keyFile_, kKeySize);
-  std::string key(kKeySize, '\0');
-  const bool ok = base::random().fill(key.data(), key.size()) && base::replaceFile(keyFile_, key);
-  return ok ? std::optional(key) : std::nullopt;
+std::optional<Keychain::Items> Keychain::readFiles() const {
+  for (const auto& keyFile : {keyFile_, copyOf(keyFile_)}) {
+    const auto key = base::readFile(keyFile, kKeySize);
+    if (!key) continue;
+    for (const auto& file : {file_, copyOf(file_)}) {
+      const auto sealed = base::readFile(file);
+      const auto bytes = sealed ? unseal(*key, *sealed) : std::nullopt;
+      if (!bytes) continue;
+      key_ = *key;
+      return unpack<Items>(*bytes);
+    }
+  }
+  return std::nullopt;
+}
+
+bool Keychain::writeFiles(const Items& items) {
+  std::string key = key_;
+  if (key.empty()) {
+    key.resize(kKeySize);
+    if (!base::random().fill(key.data(), key.size())) return false;
+  }
+  const auto holdsKey = [&](const auto& path) { return base::readFile(path, kKeySize) == key; };
+  const bool isKeyKept = holdsKey(keyFile_) && holdsKey(copyOf(keyFile_));
+  if (!isKeyKept && !replaceBoth(keyFile_, key)) return false;
+  const auto sealed = seal(key, pack(items));
+  if (!sealed || !replaceBoth(file_, *sealed)) return false;
+  key_ = std::move(key);
+  return true;
 }
 
 bool Keychain::change(const std::function<void(Items&)>& edit) {
@@ -116,9 +147,7 @@ bool Keychain::change(const std::function<void(Items&)>& edit) {
   Items items = items_;
   edit(items);
   if (items == items_) return true;
-  const auto key = makeFileKey();
-  const auto sealed = key ? seal(*key, pack(items)) : std::nullopt;
-  if (!sealed || !base::replaceFile(file_, *sealed, base::Durable::machine)) {
+  if (!writeFiles(items)) {
     base::logError("Keychain", "the keychain cannot be written");
     return false;
   }
@@ -130,11 +159,11 @@ bool Keychain::change(const std::function<void(Items&)>& edit) {
 bool Keychain::startOver() {
   std::lock_guard lock(mutex_);
   if (refresh()) return false;
-  std::error_code failed;
-  std::error_code hadNone;
-  std::filesystem::rename(file_, std::filesystem::path(file_) += ".unreadable", failed);
-  std::filesystem::rename(keyFile_, std::filesystem::path(keyFile_) += ".unreadable", hadNone);
-  return !failed && refresh();
+  for (const auto& path : {file_, keyFile_, copyOf(file_), copyOf(keyFile_)}) {
+    std::error_code hasNone;
+    std::filesystem::rename(path, std::filesystem::path(path) += ".unreadable", hasNone);
+  }
+  return refresh();
 }
 
 }  // namespace platform

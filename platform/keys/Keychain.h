@@ -14,7 +14,8 @@ namespace platform {
 
 /// Small secrets that must outlive everything, a reset of the app included: tickets, accounts,
 /// keys. They lie in one encrypted file outside the app's home, which only this user can read; its
-/// key is made at first start. Reading costs no disk. Any thread.
+/// key is made at first start. Of both files there is a copy, so damage to one of them costs
+/// nothing. Reading costs no disk. Any thread.
 class Keychain {
  public:
   enum class State {
@@ -50,13 +51,16 @@ class Keychain {
 
   /// All of these are called with the lock held.
   bool refresh() const;
-  std::optional<std::string> makeFileKey() const;
+  /// With the key that opens them.
+  std::optional<Items> readFiles() const;
+  bool writeFiles(const Items& items);
   bool change(const std::function<void(Items&)>& edit);
 
   const std::filesystem::path file_;
   const std::filesystem::path keyFile_;
   mutable std::mutex mutex_;
   mutable Items items_;
+  mutable std::string key_;  // of the file; empty while there is none
   mutable bool isRead_ = false;
   /// Which version of the file the items came from.
   mutable std::string version_;

@@ -47,8 +47,37 @@ TEST_F(KeychainTest, TakesInWhatAnotherProgramWrote) {
   EXPECT_EQ(Keychain(folder_.path()).load("mine").bytes, "3") << "brought back from memory";
 }
 
+TEST_F(KeychainTest, DamageToOneFileCostsNothing) {
+  const std::map<const char*, std::function<void(const std::filesystem::path&)>> damages = {
+      {"one byte",
+       [](const auto& file) {
+         std::string bytes = *base::readFile(file);
+         bytes[bytes.size() / 2] ^= 1;
+         ASSERT_TRUE(base::replaceFile(file, bytes));
+       }},
+      {"cut off", [](const auto& file) { std::filesystem::resize_file(file, 20); }},
+      {"gone", [](const auto& file) { std::filesystem::remove(file); }},
+  };
+  QByteArray secret = "secret";
+  ASSERT_TRUE(keychain_.replace("ticket", secret));
+  for (const auto& [kind, damage] : damages) {
+    for (const char* const name : {"keychain", "keychain.copy", "keychain.key", "keychain.key.copy",
+                                   "keychain", "keychain.key"}) {
+      SCOPED_TRACE(std::string(name) + " " + kind);
+      damage(folder_ / name);
+      Keychain next(folder_.path());
+      EXPECT_EQ(next.load("ticket").bytes, secret);
+      secret += '+';
+      EXPECT_TRUE(next.replace("ticket", secret));  // makes both whole again
+    }
+  }
+}
+
 TEST_F(KeychainTest, NeverTakesUnreadableForEmptyNorWritesOverIt) {
   ASSERT_TRUE(keychain_.replace("ticket", "secret"));
+  for (const char* const copy : {"keychain.copy", "keychain.key.copy"}) {
+    std::filesystem::remove(folder_ / copy);
+  }
   const std::string good = *base::readFile(folder_ / "keychain");
   const std::string key = *base::readFile(folder_ / "keychain.key");
   const auto expectUnreadable = [&](const char* what) {

@@ -221,10 +221,8 @@ class DamagedPhone {
   }
   qsizetype secrets() {
     return found([](int number) {
-      const auto& keychain = platform::Keychain::shared();
-      const auto state = keychain->load(fileOf(number)->fid()).state;
-      if (state == platform::Keychain::State::unreadable) keychain->startOver();  // as a person may
-      return state == platform::Keychain::State::found;
+      const auto secret = platform::Keychain::shared()->load(fileOf(number)->fid());
+      return secret.state == platform::Keychain::State::found;
     });
   }
   void addSecret() {
@@ -270,7 +268,7 @@ class DamagedPhone {
        [this] { addPosition(); }},
       {"settings", "preferences", Costs::theLastOne, [this] { return settings(); },
        [this] { addSetting(); }},
-      {"keychain", "keychain", Costs::everything, [this] { return secrets(); },
+      {"keychain", "keychain", Costs::theLastOne, [this] { return secrets(); },
        [this] { addSecret(); }},
       {"usage events", ".analytics.db", Costs::everything, [this] { return usageEvents(); },
        [this] { addUsageEvent(); }},
@@ -287,14 +285,15 @@ class DamagedPhone {
         fs::last_write_time(folder / each.path().lexically_relative(other), each.last_write_time());
     }
   }
+  /// The original where a copy is as large.
   QString largestFile(const std::string& partOfPath) {
-    std::pair<uintmax_t, std::string> largest;
+    std::map<std::pair<uintmax_t, std::ptrdiff_t>, std::string> found;
     for (const auto& each : fs::recursive_directory_iterator(phone_.folder())) {
-      if (!each.is_regular_file() || each.path().string().find(partOfPath) == std::string::npos)
-        continue;
-      largest = std::max(largest, {each.file_size(), each.path().string()});
+      const std::string path = each.path().string();
+      if (each.is_regular_file() && path.find(partOfPath) != std::string::npos)
+        found[{each.file_size(), -std::ssize(path)}] = path;
     }
-    return QString::fromStdString(largest.second);
+    return QString::fromStdString(found.rbegin()->second);
   }
 
   void start(bool isOnline) {

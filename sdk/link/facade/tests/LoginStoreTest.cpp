@@ -23,17 +23,18 @@ QVariant numbered(const QHash<int, QVariant>& values) {
 
 class LoginStore : public ::testing::Test, protected LoginPhone {
  protected:
-  /// The keychain's file is damaged while the block runs, after a restart.
+  /// The keychain's file and its copy are damaged while the block runs, after a restart.
   void whileTheKeychainIsUnreadable(const base::Block& block) {
-    fs::path file;
+    std::map<fs::path, std::string> sound;
     for (const auto& entry : fs::recursive_directory_iterator(folder.path())) {
-      if (entry.path().filename() == "keychain") file = entry.path();
+      const fs::path name = entry.path().filename();
+      if (name == "keychain" || name == "keychain.copy")
+        sound[entry.path()] = base::readFile(entry.path()).value();
     }
-    const std::string sound = base::readFile(file).value();
-    ASSERT_TRUE(base::replaceFile(file, "unreadable"));
+    for (const auto& [file, bytes] : sound) ASSERT_TRUE(base::replaceFile(file, "unreadable"));
     restart();
     run(block);
-    ASSERT_TRUE(base::replaceFile(file, sound));
+    for (const auto& [file, bytes] : sound) ASSERT_TRUE(base::replaceFile(file, bytes));
   }
   static void writeOldFile(const QVariantMap& old) {
     const auto bytes = qel_TeaEncryptWithCommonCryptKey(platform::Archive::write(old));

@@ -14,8 +14,10 @@ class TaskStore {
 
   /// With what is yet to be written; leaves out what is no record. Nullopt when the disk refuses.
   std::optional<ZVTaskInfoList> load();
-  /// Damage may have cost it some, now or long ago.
-  bool mayLackTasks() { return !database() || database_->mayLackRecords(); }
+  /// Damage may have cost it some that were made since that time.
+  bool mayLackTasks(const QDateTime& madeSince) {
+    return !database() || database_->mayLackRecords(madeSince);
+  }
   // All or nothing.
   /// In place of those that are gone.
   void save(const ZVTaskInfoList& tasks, const ZVTaskInfoList& gone = {});

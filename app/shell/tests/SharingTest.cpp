@@ -340,6 +340,13 @@ TEST_F(Sharing, ADamagedListOfUploadsCostsNoFileThatMayWaitInIt) {
   phone.start();
   driver.wait(5);
   EXPECT_EQ(receivedFiles(), QStringList({"saved.txt", "shown.txt"}));
+
+  // It costs no order either: what comes after the repair goes again.
+  drop("later.txt", "later");
+  driver.waitFor("later.txt");
+  phone.restart();
+  driver.wait(5);
+  EXPECT_EQ(receivedFiles(), QStringList({"saved.txt", "shown.txt"}));
 }
 
 TEST_F(Sharing, AKillKeepsAnUploadWhoseFileCouldNotLeaveTheInbox) {

@@ -165,9 +165,9 @@ bool KeyValueStore::readyToWrite() {
   return !isReadOnly_;
 }
 
-bool KeyValueStore::mayLackRecords() const {
+bool KeyValueStore::mayLackRecords(const QDateTime& writtenSince) const {
   const std::lock_guard lock(mutex_);
-  return isReadOnly_ || StoreCopy::wasRepaired(folderOf(path_));
+  return isReadOnly_ || StoreCopy::wasRepaired(folderOf(path_), writtenSince);
 }
 
 std::optional<QByteArray> KeyValueStore::get(const QByteArray& key) const {

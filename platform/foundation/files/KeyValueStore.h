@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDateTime>
 #include <QString>
 #include <QStringList>
 #include <functional>
@@ -48,8 +49,9 @@ class KeyValueStore {
   bool walk(const std::function<bool(const QByteArray& key, const QByteArray& value)>& next,
             const QByteArray& prefix = {}) const;
 
-  /// Damage may have cost it some, now or long ago.
-  bool mayLackRecords() const;
+  /// Damage may have cost it records that were written since that time; an invalid one stands for
+  /// the beginning.
+  bool mayLackRecords(const QDateTime& writtenSince = {}) const;
 
  private:
   struct Registry;

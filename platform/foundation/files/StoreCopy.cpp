@@ -5,6 +5,7 @@
 #include <leveldb/helpers/memenv.h>
 #include <leveldb/table.h>
 
+#include <QFile>
 #include <algorithm>
 #include <array>
 #include <filesystem>
@@ -14,6 +15,7 @@
 #include "base/Bytes.h"
 #include "base/Files.h"
 #include "base/Log.h"
+#include "platform/foundation/files/Files.h"
 
 namespace platform {
 namespace {
@@ -210,9 +212,12 @@ bool StoreCopy::hasRecords(leveldb::Env& files, const std::string& folder) {
   return std::ranges::any_of(namesIn(files, folder), holdsRecords);
 }
 
-bool StoreCopy::wasRepaired(const std::string& folder) {
+bool StoreCopy::wasRepaired(const std::string& folder, const QDateTime& since) {
   return std::ranges::any_of(std::array{kRepaired, kLost}, [&](const std::string& mark) {
-    return leveldb::Env::Default()->FileExists(folder + '/' + mark);
+    const QString path = QFile::decodeName(QByteArray::fromStdString(folder + '/' + mark));
+    const QDateTime repaired = files::created(path);
+    const bool isEarlier = since.isValid() && repaired.isValid() && repaired < since;
+    return files::exists(path) && !isEarlier;
   });
 }
 

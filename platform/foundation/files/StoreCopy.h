@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDateTime>
 #include <memory>
 #include <optional>
 #include <string>
@@ -27,8 +28,8 @@ class StoreCopy {
   static bool hasRecords(leveldb::Env& files, const std::string& folder);
   /// leveldb takes damage for the end of a short one.
   static bool hasDamagedJournal(leveldb::Env& files, const std::string& folder);
-  /// Whether the store has ever been damaged.
-  static bool wasRepaired(const std::string& folder);
+  /// Whether the store has been damaged since that time; an invalid one stands for the beginning.
+  static bool wasRepaired(const std::string& folder, const QDateTime& since);
 
   /// Where leveldb finds the copy, under the path of the original.
   const std::shared_ptr<leveldb::Env>& files() const { return memory_; }

@@ -18,20 +18,24 @@ QString nameOf(const QString& copy) {
   return copy.section('/', -2);
 }
 
-/// None when a disk refuses to tell, or a lost record may have named any copy.
-std::optional<QSet<QString>> namesInUploads() {
-  QSet<QString> names;
+/// Those of the copies that no upload needs; none when a disk refuses to tell.
+QStringList unneeded(QStringList copies) {
   for (const QString& name : ZVFileManager::uploadTaskDBNamesOfAllUsers()) {
     TaskStore store(name);
     const std::optional<ZVTaskInfoList> tasks = store.load();
-    if (!tasks || store.mayLackTasks()) return std::nullopt;
+    if (!tasks) return {};
+    QSet<QString> names;
     for (const ZVTaskInfoPtr& task : *tasks) {
       const auto upload = std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
       const bool isFile = upload && upload->assetId().isEmpty();
       if (isFile) names << nameOf(upload->url().path());
     }
+    copies.removeIf([&](const QString& copy) {
+      // A record that is lost may have named it.
+      return names.contains(nameOf(copy)) || store.mayLackTasks(files::created(copy));
+    });
   }
-  return names;
+  return copies;
 }
 
 }  // namespace
@@ -52,10 +56,7 @@ QStringList openin::copiesOfEarlierRuns() {
 void openin::removeUnneeded(const QStringList& copies) {
   if (copies.isEmpty()) return;
   platform::Queue::global().async([copies] {
-    const std::optional<QSet<QString>> needed = namesInUploads();
-    if (!needed) return;
-    for (const QString& copy : copies) {
-      if (needed->contains(nameOf(copy))) continue;
+    for (const QString& copy : unneeded(copies)) {
       files::remove(copy);
       ZVFileManager::removeOpenInCopy(copy);  // its folder
     }

@@ -13,7 +13,7 @@ using NEWZMF_PROTOCAL::ZmfUpstream;
 namespace {
 
 /// Far above what a client may send.
-constexpr uint32_t kLargestBody = 16 << 20;
+constexpr uint32_t kLargestRequest = 16 << 20;
 constexpr uint32_t kResponseCompression = QELXP::kIsCompressed | QELXP::kMethodZlib;
 
 std::string encrypt(std::string plain, uint8_t encryptType, std::string_view key) {
@@ -39,7 +39,7 @@ std::optional<ZmfUpstream> ServerPackets::openRequest(const QelPacketHead::Decod
     body = std::move(*plain);
   }
   // The flags only say that the client may compress: when it did not help, the body is as it was.
-  if (head.flags & QELXP::kMayCompress && head.plainLength <= kLargestBody) {
+  if (head.flags & QELXP::kMayCompress && head.plainLength <= kLargestRequest) {
     std::string plain;
     if (QELXP::CZmfCompress::UnCompress(head.flags, body, plain, head.plainLength) == 0 &&
         plain.size() == head.plainLength) {

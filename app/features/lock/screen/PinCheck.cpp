@@ -11,7 +11,7 @@
 namespace lock {
 namespace {
 
-constexpr int64_t kTries = 5;
+constexpr int64_t kPinTries = 5;
 
 }  // namespace
 
@@ -39,7 +39,7 @@ bool PinCheck::accepts(const QString& pin, PinEntryView& entry) {
     return false;
   }
   if (isRightPin(pin)) return true;
-  showFailure(entry, kTries - tries);
+  showFailure(entry, kPinTries - tries);
   return false;
 }
 
@@ -61,7 +61,7 @@ void PinCheck::showFailure(PinEntryView& entry, int64_t triesLeft) {
 }
 
 bool PinCheck::refuseIfExhausted(PinEntryView& entry) {
-  if (storedCount() < kTries && !CloudSettingManager::sharedManager()->screenLockLimitReached())
+  if (storedCount() < kPinTries && !CloudSettingManager::sharedManager()->screenLockLimitReached())
     return false;
   entry.block();
   if (const auto shown = finalAlert_.lock(); shown && shown->isOpen()) return true;

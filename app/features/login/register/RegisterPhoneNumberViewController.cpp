@@ -18,7 +18,7 @@ using namespace login;
 
 namespace {
 
-constexpr double kRowHeight = 45;
+constexpr double kFormRowHeight = 45;
 constexpr double kRowInset = 15;
 
 }  // namespace
@@ -35,20 +35,20 @@ void RegisterPhoneNumberViewController::viewDidLoad() {
 ui::ViewPtr RegisterPhoneNumberViewController::addForm() {
   const auto form = view()->add(std::make_shared<ui::View>());
   drawAsBox(*form);
-  acrossPage(form).top(24).height(2 * kRowHeight);
+  acrossPage(form).top(24).height(2 * kFormRowHeight);
 
   countryButton_ = form->add(linkButton({}, weakly([this] { chooseCountry(); })));
   countryButton_->setFont(ui::systemFont(16));
   countryButton_->setTitleColor(Qt::black);
   countryButton_->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
   countryButton_->setHitInsets({});
-  ui::Pin(countryButton_).top().left(kRowInset).right().height(kRowHeight);
+  ui::Pin(countryButton_).top().left(kRowInset).right().height(kFormRowHeight);
   const auto arrow = std::make_shared<ui::ImageView>(ui::icon("chevron-right", 18, colors::faint));
   ui::Pin(countryButton_->add(arrow)).right(10).centerY();
 
   const auto separator = form->add(std::make_shared<ui::View>());
   separator->setBackgroundColor(colors::faint);
-  ui::Pin(separator).top(kRowHeight).left().right().height(ui::Screen::main().pixel());
+  ui::Pin(separator).top(kFormRowHeight).left().right().height(ui::Screen::main().pixel());
 
   phoneNumberTextField_ = form->add(std::make_shared<ui::TextField>());
   phoneNumberTextField_->setPlaceholder({{"请输入手机号码", ui::systemFont(16), colors::faint}});
@@ -56,7 +56,7 @@ ui::ViewPtr RegisterPhoneNumberViewController::addForm() {
   phoneNumberTextField_->setDelegate(this);
   phoneNumberTextField_->on(ui::ControlEvent::editingChanged,
                             weakly([this](ui::Control&) { updateNextStepButton(); }));
-  ui::Pin(phoneNumberTextField_).top(kRowHeight).left(kRowInset).right().bottom();
+  ui::Pin(phoneNumberTextField_).top(kFormRowHeight).left(kRowInset).right().bottom();
   return form;
 }
 

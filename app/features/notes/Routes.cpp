@@ -10,10 +10,8 @@
 namespace notes {
 namespace {
 
-constexpr int64_t kArticle = 1;
-
 ui::PagePtr pageFor(const ZelvarNotePtr& note) {
-  if (note && note->noteType() == kArticle) {
+  if (note && note->noteType() == ZelvarNote::article) {
     return std::make_shared<ZVArticleMarkViewController>(note);
   }
   return std::make_shared<ZVNoteEditViewController>(note);

@@ -5,6 +5,7 @@
 /// A picture of a note. Any thread.
 class ZelvarNotePic : public ZelvarModel {
   ZELVAR_MODEL(ZelvarNotePic, ZelvarModel);
+  enum PicType : int64_t { fromPhone = 1, fromWeb = 2 };
   ZELVAR_FIELD(int64_t, picType, setPicType);
   ZELVAR_FIELD(QByteArray, picMd5, setPicMd5);
   ZELVAR_FIELD(uint32_t, picSize, setPicSize);

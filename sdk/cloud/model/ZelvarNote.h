@@ -5,9 +5,11 @@
 /// A note: written as HTML, or collected from the web. Any thread.
 class ZelvarNote : public ZelvarFile {
   ZELVAR_MODEL(ZelvarNote, ZelvarFile);
+  /// The kinds that the app tells apart; there are others.
+  enum NoteType : int64_t { article = 1, richText = 2 };
   ZelvarNote() { setType(note); }
 
-  ZELVAR_FIELD(int64_t, noteType, setNoteType);  // 0 to 4; 1 is a collected article
+  ZELVAR_FIELD(int64_t, noteType, setNoteType);  // 0 to 4
   ZELVAR_FIELD(QString, noteSummary, setNoteSummary);
   ZELVAR_FIELD(bool, deleted, setDeleted);
 

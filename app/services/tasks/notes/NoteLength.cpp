@@ -19,8 +19,6 @@ constexpr qsizetype kGoodPart = 384 << 10;
 constexpr qsizetype kLargestPart = 448 << 10;
 /// Deeply nested elements would fill each part anew.
 constexpr qsizetype kMostOpenTags = 16 << 10;
-constexpr int64_t kRichText = 2;
-constexpr int64_t kLocalPicture = 1;
 constexpr double kJpegQuality = 0.9;
 
 /// Up to the source, and the source.
@@ -56,7 +54,7 @@ ZelvarNotePicPtr fileOf(const QString& source) {
   if (jpeg.isEmpty() || !platform::files::replace(path, jpeg, kDurable)) return nullptr;
   const auto picture = std::make_shared<ZelvarNotePic>();
   picture->setPicId(name);
-  picture->setPicType(kLocalPicture);
+  picture->setPicType(ZelvarNotePic::fromPhone);
   picture->setLocalPath(path);
   return picture;
 }
@@ -180,7 +178,7 @@ ZelvarNoteList partsOf(const ZelvarNote& note) {
     part->setNoteSummary(getTitle(html).summary);
     if (!parts.isEmpty()) {
       part->setFid(QString::fromStdString(base::random().uuid()));
-      part->setNoteType(kRichText);
+      part->setNoteType(ZelvarNote::richText);
       part->setName(QString("%1 (%2)").arg(note.name()).arg(parts.size() + 1));
     }
     parts << part;

@@ -23,10 +23,6 @@ using platform::Error;
 
 namespace {
 
-constexpr int64_t kArticle = 1;
-constexpr int64_t kRichText = 2;
-constexpr int64_t kLocalPicture = 1;
-constexpr int64_t kWebPicture = 2;
 constexpr int64_t kHeldTitleWidth = 30;
 /// How long a cached body waits for the current one.
 constexpr double kRefreshSeconds = 3;
@@ -39,7 +35,7 @@ bool isLocalFile(const QString& source) {
 ZelvarNotePicPtr localPicture(const QString& path) {
   const auto picture = std::make_shared<ZelvarNotePic>();
   picture->setPicId(ZVFileUtils::nameOfImagePath(path));
-  picture->setPicType(kLocalPicture);
+  picture->setPicType(ZelvarNotePic::fromPhone);
   picture->setLocalPath(path);
   return picture;
 }
@@ -47,7 +43,7 @@ ZelvarNotePicPtr localPicture(const QString& path) {
 ZelvarNotePicPtr webPicture(const QString& address) {
   const auto picture = std::make_shared<ZelvarNotePic>();
   picture->setPicId(QString::number(qHash(address, 0)));
-  picture->setPicType(kWebPicture);
+  picture->setPicType(ZelvarNotePic::fromWeb);
   picture->setPicUrl(address);
   return picture;
 }
@@ -99,7 +95,7 @@ QString newLocalId() {
 
 ZelvarNotePtr newNote(const QString& id) {
   const auto note = std::make_shared<ZelvarNote>();
-  note->setNoteType(kRichText);
+  note->setNoteType(ZelvarNote::richText);
   note->setFid(id);
   return note;
 }
@@ -125,7 +121,7 @@ void ZelvarNoteWrapper::setNote(ZelvarNotePtr note) {
 
 QString ZelvarNoteWrapper::content() const {
   const ZelvarNotePtr held = note();
-  if (held && held->noteType() == kArticle) return held->noteTextContent();
+  if (held && held->noteType() == ZelvarNote::article) return held->noteTextContent();
   const ZelvarHtmlPtr html = held ? held->htmlText() : nullptr;
   return html ? html->noteHtmlContent() : QString();
 }

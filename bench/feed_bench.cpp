@@ -2,15 +2,12 @@
 //
 // The Recent tab with 1,000 entries of all layouts: a reload of the list, and the frames of a flick
 // through all of them.
-#include <QGuiApplication>
 #include <cstdio>
 
 #include "app/features/feed/ZVFeedListViewController.h"
 #include "app/shared/images/TZImageLoader.h"
-#include "base/testing/TempFolder.h"
 #include "bench/Frames.h"
-#include "platform/foundation/queues/MainQueue.h"
-#include "platform/ui/driver/ImageHost.h"
+#include "bench/ScreenProgram.h"
 #include "sdk/cloud/model/ZelvarFeed.h"
 
 namespace {
@@ -55,12 +52,7 @@ void flick(FrameTimer& display, ui::CollectionView& list) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QGuiApplication application(argc, argv);
-  const platform::MainQueue main;
-  const base::testing::TempFolder folder;
-  platform::setRootFolder(QString::fromStdString(folder.path().string()));
-  const ui::ImageHost host;
+  const ScreenProgram program(argc, argv);
   TZImageConfig::config();
   writeThumbnails(640);
 

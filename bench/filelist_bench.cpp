@@ -1,18 +1,14 @@
 // links: app_filelist platform_ui platform_foundation
 
-#include <QGuiApplication>
 #include <algorithm>
 #include <cstdio>
 #include <random>
 
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
 #include "app/shared/images/TZImageLoader.h"
-#include "base/testing/TempFolder.h"
 #include "bench/Frames.h"
-#include "platform/foundation/files/Folders.h"
-#include "platform/foundation/queues/MainQueue.h"
+#include "bench/ScreenProgram.h"
 #include "platform/foundation/text/NameOrder.h"
-#include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -98,12 +94,7 @@ void pinch(const ListSection& photos) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QGuiApplication application(argc, argv);
-  const platform::MainQueue main;
-  const base::testing::TempFolder folder;
-  platform::setRootFolder(QString::fromStdString(folder.path().string()));
-  const ui::ImageHost host;
+  const ScreenProgram program(argc, argv);
   TZImageConfig::config();
   const ListSection photos = makePhotos();
   sortAlone(photos);

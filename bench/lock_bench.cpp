@@ -1,5 +1,5 @@
 // links: app_shell platform_ui platform_foundation
-#include <QGuiApplication>
+
 #include <cstdio>
 #include <vector>
 
@@ -7,12 +7,9 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
-#include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
-#include "platform/foundation/files/Folders.h"
-#include "platform/foundation/queues/MainQueue.h"
+#include "bench/ScreenProgram.h"
 #include "platform/ui/driver/Driver.h"
-#include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/view/Label.h"
 
 /// The time from leaving the front to the painted lock, at the scale of the real window, beside
@@ -33,12 +30,7 @@ double median(std::vector<double> times) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QGuiApplication application(argc, argv);
-  const platform::MainQueue main;
-  const base::testing::TempFolder folder;
-  platform::setRootFolder(QString::fromStdString(folder.path().string()));
-  const ui::ImageHost host;
+  const ScreenProgram program(argc, argv);
   const auto window = std::make_shared<ui::Window>();
   window->setBackgroundColor(Qt::white);
   window->add(std::make_shared<ui::Label>("文件 2016"))->sizeToFit();

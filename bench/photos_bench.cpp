@@ -2,7 +2,6 @@
 //
 // The Photos tab over a cache of 100,000 pictures, and a picture of 12 megapixels beside its
 // decoding alone. Run it with `taskset -c 0` for the figures of one core.
-#include <QGuiApplication>
 
 #include "app/features/photos/timeline/JXRBackupedCollectionViewController.h"
 #include "app/services/local/ZVLocalFileManager.h"
@@ -12,8 +11,7 @@
 #include "bench/Frames.h"
 #include "bench/Measure.h"
 #include "bench/ReadyService.h"
-#include "platform/foundation/queues/MainQueue.h"
-#include "platform/ui/driver/ImageHost.h"
+#include "bench/ScreenProgram.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "samples/Photo.h"
 #include "sdk/cloud/facade/testing/SdkPhone.h"
@@ -135,12 +133,7 @@ void openPicture() {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QGuiApplication application(argc, argv);
-  const platform::MainQueue main;
-  const base::testing::TempFolder folder;
-  platform::setRootFolder(QString::fromStdString(folder.path().string()));
-  const ui::ImageHost host;
+  const ScreenProgram program(argc, argv);
   TZImageConfig::config();
   writeThumbnails(256);
   const auto context = facade::testing::appContextOver(std::make_shared<PhotoService>());

@@ -2,7 +2,6 @@
 #include <benchmark/benchmark.h>
 
 #include <QFile>
-#include <QGuiApplication>
 #include <algorithm>
 #include <cstdio>
 #include <random>
@@ -14,12 +13,10 @@
 #include "app/shared/pager/testing/PicturePage.h"
 #include "app/shared/screens/list/ZVCollectionViewController.h"
 #include "base/Wait.h"
-#include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
+#include "bench/ScreenProgram.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
-#include "platform/foundation/queues/MainQueue.h"
-#include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Drawing.h"
@@ -232,14 +229,8 @@ void preview() {
 }  // namespace
 
 int main(int argc, char** argv) {
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  const QGuiApplication application(argc, argv);
-  const platform::MainQueue main;
-  const base::testing::TempFolder folder;
-  const QString path = QString::fromStdString(folder.path().string());
-  platform::setRootFolder(path);
-  const ui::ImageHost host;
-  makeFiles(path);
+  const ScreenProgram program(argc, argv);
+  makeFiles(platform::rootFolder());
   TZImageConfig::config();
   flick();
   choose();

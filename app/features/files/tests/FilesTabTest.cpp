@@ -119,6 +119,8 @@ TEST_F(FilesTabTest, TheNotesShowWhatAnotherPhoneWroteWhenTheyAppearAgain) {
   driver.wait(1);
   EXPECT_TRUE(driver.sees("Plan"));
   EXPECT_FALSE(driver.sees(ui::picture("ico_tip_err"))) << "nobody has asked for a load";
+  driver.drag({180, 260}, {180, 560}, 0.6);
+  driver.waitFor(ui::picture("ico_tip_err"));
 }
 
 TEST_F(FilesTabTest, ANoteThatWasWrittenWithoutNetworkIsListedOnceAlsoWhenItHasArrived) {

@@ -11,7 +11,7 @@
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
-#include "service/content/tests/LossyDisk.h"
+#include "service/content/testing/LossyDisk.h"
 #include "service/content/tests/UploadByHand.h"
 
 namespace service {

@@ -2,7 +2,7 @@
 
 #include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
-#include "service/content/tests/LossyDisk.h"
+#include "service/content/testing/LossyDisk.h"
 #include "service/login/LoginAccounts.h"
 
 namespace service {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/features/settings/rows/ZVSettingSectionItem.h"
 #include "app/shared/screens/TablePage.h"
-#include "app/shared/screens/settings/ZVSettingSectionItem.h"
 #include "platform/foundation/NotificationCenter.h"
 
 /// The list of settings: rows that open a page, and those that clear the cache, reset the app or

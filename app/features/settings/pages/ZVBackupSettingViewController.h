@@ -1,8 +1,8 @@
 #pragma once
 
+#include "app/features/settings/rows/ZVSettingListCell.h"
+#include "app/features/settings/rows/ZVSettingSectionItem.h"
 #include "app/shared/screens/TablePage.h"
-#include "app/shared/screens/settings/ZVSettingListCell.h"
-#include "app/shared/screens/settings/ZVSettingSectionItem.h"
 #include "platform/foundation/queues/Timer.h"
 
 /// What the automatic backup takes, and when. Each choice is stored at once. Main thread.

@@ -7,7 +7,7 @@
 #include "sdk/link/facade/NewQelQRCodeSdk.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 #include "sdk/login/facade/AuthexSdk_v2.h"
-#include "sdk/login/facade/tests/RecordingHost.h"
+#include "sdk/login/facade/testing/RecordingHost.h"
 #include "service/login/LoginServer.h"
 
 namespace app::testing {

@@ -2,7 +2,7 @@
 
 #include "base/testing/QuietLog.h"
 #include "platform/foundation/files/Folders.h"
-#include "sdk/login/facade/tests/RecordingHost.h"
+#include "sdk/login/facade/testing/RecordingHost.h"
 #include "sdk/login/store/device/AuthexPlatformInfo.h"
 #include "service/login/LoginServer.h"
 #include "service/simulated/SimulatedHome.h"

@@ -1,4 +1,4 @@
-#include "app/shared/screens/settings/ZVBackupSettingItem.h"
+#include "app/features/settings/rows/ZVBackupSettingItem.h"
 
 #include "app/services/account/CloudSettingManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/settings/ZVSettingItem.h"
+#include "app/features/settings/rows/ZVSettingItem.h"
 
 /// A group of settings rows under a title. Main thread.
 class ZVSettingSectionItem {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/screens/settings/ZVSettingItem.h"
+#include "app/features/settings/rows/ZVSettingItem.h"
 
 /// A row of the backup settings: reads its setting when it is made, and writes it at once. Main
 /// thread.

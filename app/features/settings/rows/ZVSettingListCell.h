@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/features/settings/rows/ZVBackupSettingItem.h"
 #include "app/shared/screens/settings/SettingsCells.h"
-#include "app/shared/screens/settings/ZVBackupSettingItem.h"
 #include "platform/ui/controls/Switch.h"
 #include "platform/ui/touch/TapGesture.h"
 

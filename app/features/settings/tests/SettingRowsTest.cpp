@@ -1,7 +1,7 @@
+#include "app/features/settings/rows/ZVSettingListCell.h"
+#include "app/features/settings/rows/ZVSettingSectionItem.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/shared/screens/settings/ZVSettingBaseViewController.h"
-#include "app/shared/screens/settings/ZVSettingListCell.h"
-#include "app/shared/screens/settings/ZVSettingSectionItem.h"
 #include "app/testing/AppTest.h"
 #include "platform/ui/lists/TableView.h"
 

@@ -1,4 +1,4 @@
-#include "app/shared/screens/settings/ZVSettingItem.h"
+#include "app/features/settings/rows/ZVSettingItem.h"
 
 #include "app/services/account/CloudSettingManager.h"
 

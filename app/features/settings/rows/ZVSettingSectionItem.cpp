@@ -1,4 +1,4 @@
-#include "app/shared/screens/settings/ZVSettingSectionItem.h"
+#include "app/features/settings/rows/ZVSettingSectionItem.h"
 
 #include "app/shared/views/Colors.h"
 #include "platform/ui/layout/Pin.h"

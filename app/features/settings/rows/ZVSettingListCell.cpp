@@ -1,4 +1,4 @@
-#include "app/shared/screens/settings/ZVSettingListCell.h"
+#include "app/features/settings/rows/ZVSettingListCell.h"
 
 #include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"

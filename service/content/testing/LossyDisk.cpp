@@ -1,4 +1,4 @@
-#include "service/content/tests/LossyDisk.h"
+#include "service/content/testing/LossyDisk.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

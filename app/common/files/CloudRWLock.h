@@ -6,7 +6,7 @@
 constexpr int LOCK_FLAG_WRITE = 10000;
 
 /// A lock for many readers or one writer. A waiting writer lets no new reader in. Not re-entrant;
-/// keep it for short sections and never across a wait.
+/// keep it for short sections and never across a wait. Nothing in the app uses it today.
 class CloudRWLock {
  public:
   void lockRead();

@@ -2,7 +2,8 @@
 
 #include <QDateTime>
 
-/// The dates of photo lists, in the phone's time zone. Any thread.
+/// The dates of photo lists, in the phone's time zone. Any thread. Nothing in the app uses it
+/// today.
 
 QDate todayComponents();
 /// "7月15日", with the year when it is not this one.

@@ -12,6 +12,7 @@ class LoginGabbloWarningViewControllerDelegate {
 };
 
 /// Tells that a login through the chat app needs a KX number, and where to bind one. Main thread.
+/// Nothing in the app uses it today.
 class LoginGabbloWarningViewController final : public login::LoginPage {
  public:
   LoginGabbloWarningViewController();

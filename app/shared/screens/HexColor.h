@@ -3,7 +3,7 @@
 #include <QColor>
 #include <QString>
 
-/// Colours from text and numbers. Any thread.
+/// Colours from text and numbers. Any thread. Nothing in the app uses it today.
 
 /// "RGB", "ARGB", "RRGGBB" or "AARRGGBB", with "#" or without; any other length is clear.
 QColor colorWithHexString(const QString& text);

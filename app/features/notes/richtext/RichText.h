@@ -3,7 +3,8 @@
 #include <QTextBlock>
 #include <QTextDocument>
 
-/// Attributed text as HTML, and the variants of its fonts. On the document's thread.
+/// Attributed text as HTML, and the variants of its fonts. On the document's thread. Nothing in the
+/// app uses it today.
 namespace richtext {
 
 /// One <p> for each paragraph, one <font> for each run.

@@ -2,7 +2,7 @@
 
 #include "platform/ui/pages/ViewController.h"
 
-/// A plain row of a settings page. Main thread.
+/// A plain row of a settings page. Main thread. Nothing in the app uses it today.
 struct SettingsTableViewItem {
   QString itemName;
   /// The page that it opens; null for a row that acts in place.

@@ -3,7 +3,7 @@
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/view/Label.h"
 
-/// A grey text at the right end of a row. Main thread.
+/// A grey text at the right end of a row. Main thread. Nothing in the app uses it today.
 
 /// Made at the first call.
 std::shared_ptr<ui::Label> accessoryInfoView(ui::TableCell& cell);

@@ -13,7 +13,7 @@ class GuideViewControllerDelegate {
 };
 
 /// A veil over the whole screen with a clear circle around a button, an arrow and one line of text.
-/// Main thread.
+/// Main thread. Nothing in the app uses it today.
 class GuideViewController : public ui::ViewController, public GuideGradientViewDelegate {
  public:
   // Set before the view loads.

@@ -4,7 +4,7 @@
 
 #include "platform/ui/view/View.h"
 
-/// Shows each coach mark once for each installation. Main thread.
+/// Shows each coach mark once for each installation. Main thread. Nothing in the app uses it today.
 class ZVUserGuide {
  public:
   static bool isGuiderExecuted(const QString& guideId);

@@ -6,7 +6,7 @@
 
 namespace views {
 
-/// Layouts written in the language of ZVVFLParser. Main thread.
+/// Layouts written in the language of ZVVFLParser. Main thread. Nothing in the app uses it today.
 
 /// In the order of the lines, not yet active. Lines that cannot be read are left out.
 std::vector<ui::ConstraintPtr> constraintsWithCustomVFL(const QStringList& lines,

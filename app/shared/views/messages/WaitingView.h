@@ -3,7 +3,7 @@
 #include "platform/ui/pages/ViewController.h"
 
 /// A see-through view over a whole page, with a spinner and "正在加载...". Each page has one, made
-/// on first use. Main thread.
+/// on first use. Main thread. Nothing in the app uses it today.
 
 ui::ViewPtr getCloudWaitingView(ui::ViewController& page);
 void setCloudWaitingView(ui::ViewController& page, ui::ViewPtr view);

@@ -40,7 +40,7 @@ NewQelSdkHelper& link() {
   return *NewQelSdkHelper::sharedInstance();
 }
 
-/// Here it is over at once. The server is told, unless there is no network; nobody waits for that.
+/// Here it is over at once. The server is told as soon as it can be reached; nobody waits for that.
 void endLinkLogin() {
   link().logout();
   link().resetLogin();

@@ -9,6 +9,7 @@
 #include "sdk/link/core/QelSessions.h"
 #include "sdk/link/core/Util.h"
 #include "sdk/link/login/LoginCallbacks.h"
+#include "sdk/link/login/SignOuts.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
@@ -203,11 +204,13 @@ void QelLoginManager::sendLogoff() {
   callback->failure = [this](const QelErrorInfos& error) {
     logoutEnded([&](QelLoginCallback& listener) { listener.logoutFail(error); });
   };
+  // The store still has a ticket that is just being renewed.
+  if (info(Key::B2).empty()) loadLoginInfo();
   // No request of this attempt: the server is to hear of it also when another one begins at once.
   const QelRequestData request{.type = QelRequestKind::Logoff,
                                .seqNo = context_->requestManager->generateSeqNo(),
                                .callback = callback};
-  context_->requestManager->send(QelRequestFactory::buildRequest(request, context_));
+  qel::tellOfSignOut(*context_, QelRequestFactory::buildRequest(request, context_));
   context_->notificationCenter->postNotification(QelLoginStateChanged);
 }
 

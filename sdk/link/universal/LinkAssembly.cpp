@@ -17,6 +17,7 @@
 #include "sdk/link/login/QelOAuthLoginManager.h"
 #include "sdk/link/login/QelTicketLoginManager.h"
 #include "sdk/link/login/QelWidLoginManager.h"
+#include "sdk/link/login/SignOuts.h"
 #include "sdk/link/request/QelPingSender.h"
 #include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/request/QelRequestManager.h"
@@ -147,5 +148,6 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
     context.bgIpStrategyManager->reload();
     pings->init();
     requests->setRequestProcessor(pings);
+    qel::tellOfEarlierSignOuts(context);
   });
 }

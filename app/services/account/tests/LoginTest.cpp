@@ -16,6 +16,20 @@ class ChatLogin : public AccountTest {
  protected:
   ChatLogin() : AccountTest(false) {}
 
+  using Tokens = std::pair<QString, QString>;
+  Tokens tokens() {
+    return phone.get([] { return Tokens{login().accessToken(), login().openId()}; });
+  }
+  /// They still open the user's account.
+  bool areGood(const Tokens& tokens) {
+    std::optional<service::TicketLogin> holder;
+    world.home.run([&] {
+      holder =
+          world.home.access().holderOf(tokens.first.toStdString(), tokens.second.toStdString());
+    });
+    return holder && holder->user == World::kUser;
+  }
+
   /// With a good authorisation, unless one is given. The callback's outcomes arrive in `results`.
   void begin(std::string code = {}) {
     if (code.empty()) world.home.run([&] { code = world.home.authorise(); });
@@ -56,17 +70,6 @@ TEST_F(ChatLogin, ListsTheRootResumesWithoutNetworkAndChangesUser) {
 }
 
 TEST_F(ChatLogin, ASignOutEndsTheOldTokensAndNotTheNextLogin) {
-  const auto tokens = [this] {
-    return phone.get([] { return std::pair{login().accessToken(), login().openId()}; });
-  };
-  const auto isGood = [this](const std::pair<QString, QString>& tokens) {
-    std::optional<service::TicketLogin> holder;
-    world.home.run([&] {
-      holder =
-          world.home.access().holderOf(tokens.first.toStdString(), tokens.second.toStdString());
-    });
-    return holder && holder->user == World::kUser;
-  };
   struct Case {
     const char* what;
     std::function<void()> happens;
@@ -82,15 +85,73 @@ TEST_F(ChatLogin, ASignOutEndsTheOldTokensAndNotTheNextLogin) {
   for (const auto& [what, happens] : cases) {
     phone.signIn(World::kUser);
     const auto old = tokens();
-    EXPECT_TRUE(isGood(old)) << what;
+    EXPECT_TRUE(areGood(old)) << what;
     happens();
     phone.signOut();
     phone.signIn(World::kUser);
     pass(1min);
-    EXPECT_EQ(isGood(old), std::string(what) == "the server refuses the ticket") << what;
-    EXPECT_TRUE(isGood(tokens())) << what;
+    EXPECT_EQ(areGood(old), std::string(what) == "the server refuses the ticket") << what;
+    EXPECT_TRUE(areGood(tokens())) << what;
     EXPECT_EQ(state(), ZVLoginState::loggedIn) << what;
     phone.signOut();
+  }
+}
+
+TEST_F(ChatLogin, ASignOutThatTheCloudCannotHearReachesItLater) {
+  using Answer = runtime::SimulatedNetwork::Answer;
+  const auto setCloudAway = [this](bool isAway) {
+    world.network->setConditions({isAway ? Answer::refuse : Answer::accept, 20ms});
+    if (isAway) world.network->cut();
+  };
+  const auto setOnline = [this](bool online) { world.setOnline(online); };
+  const auto setDiskFull = [this](bool isFull) {
+    faults().clear();
+    if (!isFull) return;
+    faults().add({.kind = Fault::code, .value = 1002, .times = 99, .command = "qel.logoff"});
+  };
+  struct Case {
+    const char* what;
+    std::function<void(bool begins)> obstacle;
+    base::Block meanwhile = [] {};
+    uint64_t next = 0;
+  };
+  const Case cases[] = {
+      {"no network", [&](bool begins) { setOnline(!begins); }},
+      {"no cloud", setCloudAway},
+      {"a full disk", setDiskFull},
+      {"a kill", [&](bool begins) { setOnline(!begins); },
+       [&] {
+         phone.kill();
+         phone.start();
+       }},
+      {"a reset", [&](bool begins) { setOnline(!begins); },
+       [&] {
+         phone.await<>([](auto done) { CloudSettingManager::sharedManager()->resetApp(done); });
+         phone.restart();
+       }},
+      {"somebody else", [&](bool begins) { setOnline(!begins); }, [] {}, World::kOtherUser},
+      {"the same user", [&](bool begins) { setOnline(!begins); }, [] {}, World::kUser},
+  };
+  for (const auto& [what, obstacle, meanwhile, next] : cases) {
+    phone.signIn(World::kUser);
+    const Tokens old = tokens();
+    obstacle(true);
+    phone.signOut();
+    pass(10min);
+    meanwhile();
+    EXPECT_TRUE(areGood(old)) << what;
+    obstacle(false);
+    if (next) phone.signIn(next);
+    pass(2min);
+    EXPECT_FALSE(areGood(old)) << what;
+    const size_t sent = faults().count("qel.logoff");
+    pass(10min);
+    EXPECT_EQ(faults().count("qel.logoff"), sent) << what;
+    if (next) {
+      EXPECT_EQ(state(), ZVLoginState::loggedIn) << what;
+      EXPECT_EQ(areGood(tokens()), next == World::kUser) << what;
+      phone.signOut();
+    }
   }
 }
 

@@ -28,8 +28,10 @@ using platform::Queue;
 namespace {
 
 constexpr int64_t kRecountSeconds = 10;
-/// By then the cloud has usually heard of a sign-out.
-constexpr double kGoodbyeSeconds = 1;
+/// Of the link: a try to tell the cloud of the sign-out is over.
+const QString kLinkLogoutEnded = QStringLiteral("QelLogoutEnded");
+/// A cloud that is slower hears of it later.
+constexpr double kLongestGoodbye = 3;  // s
 
 /// Notes that the cloud does not have yet are nowhere else. Their user's next login sends them.
 QStringList unsentNotes() {
@@ -120,12 +122,19 @@ void CloudSettingManager::clearV1XCache() {
 }
 
 void CloudSettingManager::resetApp(std::function<void()> completion) {
-  observer_.observe(kLogoutFinishedNotification, [this, completion](const auto&) {
-    // By then the per-user services have closed their databases, and the sign-out has written its
-    // last lines into the log, which name the user.
-    Queue::main().after(kGoodbyeSeconds, [completion] { wipe(completion); });
-    observer_.remove(kLogoutFinishedNotification);
-  });
+  // By then the per-user services have closed their databases, and the link has written its last
+  // lines into the log, which name the user.
+  const auto awaited = std::make_shared<QStringList>();
+  *awaited << kLogoutFinishedNotification << kLinkLogoutEnded;
+  const auto ended = [this, awaited, completion](const QString& name) {
+    if (!awaited->removeOne(name)) return;
+    if (awaited->isEmpty()) Queue::main().async([completion] { wipe(completion); });
+    observer_.remove(name);
+  };
+  for (const QString& name : QStringList(*awaited)) {
+    observer_.observe(name, [ended, name](const auto&) { ended(name); });
+  }
+  Queue::main().after(kLongestGoodbye, [ended] { ended(kLinkLogoutEnded); });
   ZVLoginManager::sharedInstance()->logoutWithTips();
 }
 

@@ -13,6 +13,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/Json.h"
 #include "sdk/analytics/TallyoBaseInterface.h"
+#include "sdk/link/facade/NewQelSdkHelper.h"
 
 namespace app::testing {
 namespace {
@@ -167,10 +168,17 @@ TEST_F(AccountTest, AResetWipesOnlyAfterTheLogout) {
     }
   };
   pass();
+  faults().add({.kind = Fault::late, .value = 2000, .command = "qel.logoff"});
   phone.await<>([](auto done) {
     ZVServiceManager::sharedInstance()->setServices({std::make_shared<Writer>()});
     settings().resetApp(done);
   });
+  pass();
+  const auto log = phone.get([] {
+    NewQelSdkHelper::sharedInstance()->flushLog();
+    return platform::files::read(NewQelSdkHelper::sharedInstance()->showLogFile());
+  });
+  EXPECT_FALSE(log && log->contains("700100")) << log->toStdString();
   phone.restart();
   phone.run([] {
     EXPECT_FALSE(Defaults::boolForKey("written at logout"));

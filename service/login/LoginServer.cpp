@@ -16,6 +16,8 @@ constexpr uint32_t kNoticeWaitMs = 3000;
 constexpr int kBadRequest = 400;
 constexpr int kNoAnswer = 504;
 constexpr size_t kLargestReport = 2 << 20;
+/// Thousands of logins may wait for their next step, each with its request, and anybody begins one.
+constexpr qsizetype kLargestStep = 8 << 10;
 
 /// The records with which a client is told to go without the key exchange.
 TlvList keyExchangeWaiver() {
@@ -99,7 +101,7 @@ LoginReply LoginServer::answer(std::string_view bytes) {
 QByteArray LoginServer::answerStep(const RequestFrame& frame, const LoginFault& fault) {
   const std::optional<uint8_t> code = codeOf(fault);
   LoginRequestBody request;
-  if (!Fields::read(frame.body, request)) return {};
+  if (frame.body.size() > kLargestStep || !Fields::read(frame.body, request)) return {};
   LoginSteps::Reply reply =
       code ? LoginSteps::Reply{*code} : steps_.answer(frame.head.dwUin, request);
   if (!fault.content.isEmpty()) Fields::read(fault.content, reply.records);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/Log.h"
+#include "platform/sandbox/Sandbox.h"
 #include "service/home/HomeCloud.h"
 #include "service/home/SampleContent.h"
 #include "service/web/Patches.h"
@@ -72,6 +73,7 @@ int main(int count, char** arguments) {
     std::cout << "Sign in as " << home.deployment().text("home.user") << " with the password in "
               << service::samplePasswordPath(home).string() << std::endl;
     waitForEnd(endings);
+    platform::endSandboxJobs();  // else the end waits for them
   } catch (const std::exception& error) {
     std::cerr << "The cloud cannot run: " << error.what() << std::endl;
     return 1;

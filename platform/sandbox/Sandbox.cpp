@@ -7,10 +7,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstring>
 #include <vector>
 
 #include "base/Log.h"
+#include "base/Process.h"
 #include "base/Text.h"
 
 namespace platform {
@@ -33,12 +35,17 @@ constexpr const char* kVisible[] = {
     "/etc/localtime", "/etc/timezone",
 };
 
+struct JobsEnd {
+  std::atomic<bool> hasCome = false;
+};
+
 /// True when the pipe has ended within the job's limits. Bubblewrap holds it open to its own end.
 bool copyOutput(int pipe, const SandboxJob& job, const base::File& output) {
   const int64_t deadlineUs = base::clock().monotonicUs() + job.timeLimit.count() * 1000;
   int64_t left = job.mostOutputBytes;
   char piece[65'536];
-  while (base::clock().monotonicUs() < deadlineUs && (!job.isWanted || job.isWanted())) {
+  while (base::clock().monotonicUs() < deadlineUs && (!job.isWanted || job.isWanted()) &&
+         !areSandboxJobsEnded()) {
     pollfd readable{.fd = pipe, .events = POLLIN, .revents = 0};
     if (poll(&readable, 1, kPollMs) <= 0) continue;
     const ssize_t count = read(pipe, piece, sizeof(piece));
@@ -104,6 +111,14 @@ std::vector<std::string> sandboxed(const std::vector<std::string>& command,
   words.insert(words.end(), {"--ro-bind", file, "/in/" + name, "--remount-ro", "/"});
   words.insert(words.end(), command.begin(), command.end());
   return words;
+}
+
+void endSandboxJobs() {
+  base::shared<JobsEnd>()->hasCome = true;
+}
+
+bool areSandboxJobsEnded() {
+  return base::shared<JobsEnd>()->hasCome;
 }
 
 bool runInSandbox(const SandboxJob& job, const base::File& output) {

@@ -45,6 +45,10 @@ struct SandboxJob {
   std::function<bool()> isWanted = {};
 };
 
+/// The program ends: all jobs fail at once, and so do those that would begin.
+void endSandboxJobs();
+bool areSandboxJobsEnded();
+
 /// Appends the script's output to the file. True when it has ended well and within its limits;
 /// none of its processes is left either way. Blocks; any thread.
 bool runInSandbox(const SandboxJob& job, const base::File& output);

@@ -117,6 +117,7 @@ void Archives::unpack(uint64_t user, const std::string& archive) {
   with_(user, [&](Account& account) {
     for (const UnpackedFile& each : result.files) account.contents.release(each.sha);
   });
+  if (result.code == kInterrupted) return;
   with_(user, [&](Account& account) {
     SQLite::Statement& row =
         query(database_, "SELECT folder FROM unpacking WHERE archive = ? AND state = ?",

@@ -21,6 +21,10 @@ class Archives {
   /// Runs the work in a transaction of its own, with the user's part of the model.
   using With = std::function<void(uint64_t user, const std::function<void(Account&)>& work)>;
 
+  /// The code of an archive that the cloud had no time for, because it ends. Its next start unpacks
+  /// it anew.
+  static constexpr int kInterrupted = -2;
+
   Archives(base::Database& database, With with);
   ~Archives();
 

@@ -6,6 +6,8 @@
 #include "base/Log.h"
 #include "platform/documents/ArchiveConverter.h"
 #include "platform/foundation/files/Unzip.h"
+#include "platform/sandbox/Sandbox.h"
+#include "service/account/Archives.h"
 
 namespace service {
 namespace {
@@ -31,12 +33,18 @@ Unpacked unpackArchive(Content& content, const std::string& sha) {
       platform::ArchiveConverter(place.filePath("converted"))
           .convert({.path = archive, .digest = QByteArray::fromStdString(sha)});
   if (converted.isNull()) {
-    return {platform::ArchiveConverter::isLocked(archive) ? kLocked : kDamaged, {}};
+    const bool isLocked = platform::ArchiveConverter::isLocked(archive);
+    if (platform::areSandboxJobsEnded()) return {Archives::kInterrupted, {}};
+    return {isLocked ? kLocked : kDamaged, {}};
   }
   if (!platform::unzip(converted, place.filePath("files"))) return {kDamaged, {}};
   Unpacked result;
   try {
     for (const auto& entry : fs::recursive_directory_iterator(folder / "files")) {
+      if (platform::areSandboxJobsEnded()) {
+        result.code = Archives::kInterrupted;
+        break;
+      }
       const std::string path = fs::relative(entry.path(), folder / "files").string();
       if (entry.is_directory()) {
         result.files.push_back({path + "/", "", 0});

@@ -4,6 +4,7 @@
 
 #include <QTemporaryDir>
 
+#include "base/Simulation.h"
 #include "base/net/LoopbackServer.h"
 #include "platform/documents/PdfDocument.h"
 #include "platform/foundation/files/Files.h"
@@ -53,6 +54,11 @@ TEST_F(Documents, ASandboxIsEndedAtItsLimits) {
   EXPECT_EQ(run({.script = "yes", .mostOutputBytes = 1 << 20}), std::nullopt);
   EXPECT_EQ(run({.script = "dd if=/dev/zero of=/dev/null bs=3G count=1"}), std::nullopt);
   EXPECT_EQ(run({.script = "sleep 9999", .isWanted = [] { return false; }}), std::nullopt);
+  base::Simulation machine(1);
+  machine.call(machine.start("a program that ends"), [this] {
+    endSandboxJobs();
+    EXPECT_EQ(run({.script = "echo too late"}), std::nullopt);
+  });
 }
 
 TEST_F(Documents, OfficeFilesBecomePagesOncePerContent) {

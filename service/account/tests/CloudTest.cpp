@@ -25,6 +25,7 @@
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
 #include "service/account/AlbumCaller.h"
+#include "service/account/Archives.h"
 #include "service/account/FileKind.h"
 #include "service/account/Refusal.h"
 
@@ -735,7 +736,7 @@ TEST_F(CloudTest, ClipboardAndSettingsReachTheOtherDevices) {
   });
 }
 
-TEST_F(CloudTest, ArchivesAreUnpackedAlsoWhenAKillComesBetween) {
+TEST_F(CloudTest, ArchivesAreUnpackedAlsoWhenTheCloudEndsBetween) {
   const Cloud::Unpack unpack = [](const std::string& sha) -> Unpacked {
     if (sha != base::sha1("archive")) return {10408, {}};
     return {0, {{"day/", "", 0}, {"day/a.jpg", base::sha1("a"), 1}, {"b.txt", base::sha1("b"), 1}}};
@@ -760,6 +761,12 @@ TEST_F(CloudTest, ArchivesAreUnpackedAlsoWhenAKillComesBetween) {
     EXPECT_EQ(state(), 1u);
     start();
     EXPECT_EQ(namesIn(*ada, to), Names());
+    cloud->setUnpack([](const std::string&) { return Unpacked{Archives::kInterrupted, {}}; });
+  });
+  machine.runFor(1s);
+  steps([&] {
+    EXPECT_EQ(state(), 1u);
+    start();
     cloud->setUnpack(unpack);
   });
   machine.runFor(1s);

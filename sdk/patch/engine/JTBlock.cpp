@@ -1,7 +1,9 @@
 #include "sdk/patch/engine/JTBlock.h"
 
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/patch/engine/Conversion.h"
 #include "sdk/patch/engine/Reports.h"
+#include "sdk/patch/engine/ScriptContext.h"
 #include "sdk/patch/engine/Sections.h"
 #include "sdk/patch/runtime/Runtime.h"
 
@@ -17,16 +19,29 @@ QByteArray encodingOf(const QString& typeName) {
   return QStringList{"float", "double", "CGFloat"}.contains(typeName) ? "d" : "q";
 }
 
+/// When another script keeps the lock, the callback answers nothing and runs later on its queue.
 QVariant callScript(const ScriptValue& function, const Signature& signature,
                     const QVariantList& values) {
   QVariant result;
   guarded([&] {
-    ScriptValues arguments;
-    for (const QVariant& value : toSlots(signature.parameters, values))
-      arguments.push_back(formatOCToJS(value));
-    arguments.push_back(ScriptValue::string(kCallMarker));
-    if (const auto answer = function.call(arguments))
-      result = formatJSToOC(checkAndRunSection(*answer));
+    std::optional<ScriptValue> section;
+    // All that needs the lock: the thread that takes it next may wait for this one.
+    const auto run = [&] {
+      ScriptValues arguments;
+      for (const QVariant& value : toSlots(signature.parameters, values))
+        arguments.push_back(formatOCToJS(value));
+      arguments.push_back(ScriptValue::string(kCallMarker));
+      const auto answer = function.call(arguments);
+      if (answer && isSection(*answer))
+        section = answer;
+      else if (answer)
+        result = formatJSToOC(*answer);
+    };
+    if (!ScriptContext::shared().enter(run)) {
+      report(ExceptionType::uncaught, "a callback comes late: another script is running");
+      platform::Queue::current().async([=] { callScript(function, signature, values); });
+    }
+    if (section) result = formatJSToOC(checkAndRunSection(*section));
   });
   return toSlot(signature.result, result);
 }

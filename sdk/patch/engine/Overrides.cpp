@@ -30,9 +30,6 @@ Declaration parseDeclaration(const QString& text) {
           text.section('<', 1).section('>', 0, 0).split(',', Qt::SkipEmptyParts)};
 }
 
-/// The thread that runs a script may wait for this one, as a sign-out does for the backup.
-constexpr base::Millis kPatience = std::chrono::seconds(1);
-
 /// One running call of a script method, on this thread's stack.
 struct RunningCall {
   const QVariant& receiver;
@@ -66,7 +63,7 @@ struct ScriptMethod {
         else if (answer)
           result = resultSlot(*answer);
       };
-      if (!ScriptContext::shared().enter(kPatience, run))
+      if (!ScriptContext::shared().enter(run))
         report(ExceptionType::uncaught, selector + " runs unpatched: another script is running");
       if (section) result = resultSlot(checkAndRunSection(*section));
     });

@@ -23,6 +23,7 @@ namespace {
 const QString kNativeException = QStringLiteral("__nativeException");
 constexpr double kMaxElements = 1 << 24;
 constexpr double kMaxSeconds = 2;
+constexpr base::Millis kPatience = std::chrono::seconds(1);
 
 /// C++ exceptions must not unwind the engine's frames: one waits here while the scripts unwind.
 /// Until the outermost of them has ended, native code can neither call nor be called.
@@ -208,8 +209,8 @@ void ScriptContext::limitTime(double seconds) {
   JSContextGroupSetExecutionTimeLimit(JSContextGetGroup(context_), seconds, stop, this);
 }
 
-bool ScriptContext::enter(base::Millis limit, const std::function<void()>& step) {
-  if (!jsCallLock_.lock(limit)) return false;
+bool ScriptContext::enter(const std::function<void()>& step) {
+  if (!jsCallLock_.lock(kPatience)) return false;
   const ScriptValue::Scope scope;
   jsCallLock_.unlock();  // the scope has locked it again
   step();

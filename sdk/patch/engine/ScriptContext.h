@@ -18,8 +18,8 @@ class ScriptContext : public std::enable_shared_from_this<ScriptContext> {
 
   Monitor& lock() { return jsCallLock_; }
   /// Runs the step under the lock. False, and it does not run, when another thread keeps the lock
-  /// for longer than the limit.
-  bool enter(base::Millis limit, const std::function<void()>& step);
+  /// for a whole second: that may be waiting for this one, as a sign-out does for the backup.
+  bool enter(const std::function<void()>& step);
   /// Of processor time, from where native code enters a script until it returns. A script that
   /// needs more is stopped, with all that it was called by.
   void limitTime(double seconds);

@@ -97,6 +97,8 @@ void openCounter() {
                      platform::Queue("other").sync([&] { total = counter.add(1); });
                      return total;
                    })
+      .classMethod("callOnQueue:",
+                   [](const std::function<void()>& call) { platform::Queue("other").sync(call); })
       .classMethod("isLocked", [] { return ScriptContext::shared().lock().isHeldHere(); });
   Runtime::shared().addProtocol("Sized", {{"half:", "d@:d"}});
 }
@@ -242,6 +244,13 @@ TEST_F(EngineTest, AScriptThatWaitsForAQueueLeavesTheMethodsCalledThereUnpatched
   EXPECT_EQ(run("Counter.addOnQueue(Counter.new())"), "1");
   EXPECT_THAT(takeExceptions(), ElementsAre(HasSubstr("add: runs unpatched")));
   inApp([&] { EXPECT_EQ(counter->add(1), 11); });
+}
+
+TEST_F(EngineTest, AScriptThatWaitsForAQueueGetsTheCallbacksOfThatQueueLater) {
+  run("var calls = 0; Counter.callOnQueue(block(function() { ++calls }))");
+  EXPECT_THAT(takeExceptions(), ElementsAre(HasSubstr("a callback comes late")));
+  machine.runFor(1s);
+  EXPECT_EQ(run("calls"), "1");
 }
 
 TEST_F(StoppedScriptTest, ItCallsNothingWithLostArguments) {

@@ -16,6 +16,8 @@ namespace fs = std::filesystem;
 namespace {
 
 constexpr int64_t kKeptFree = 1 << 30;
+/// Takes less than a second.
+constexpr int64_t kLargestReadAgain = 256 << 20;
 constexpr auto kLongestPause = std::chrono::days(30);
 
 bool isOpenAt(const base::File& file, const fs::path& path) {
@@ -130,11 +132,31 @@ bool ContentStore::hasWholeFile(std::string_view sha1, int64_t size) const {
   const auto file = base::File::open(path(sha1), base::FileMode::read);
   // Too many are open just now: that says nothing about this one.
   if (!file) return true;
+  if (size <= kLargestReadAgain) return hasDigest(*file, sha1);
+  const FileState state = stateOf(*file);
+  {
+    const std::lock_guard lock(foundWholeMutex_);
+    const auto found = foundWhole_.find(sha1);
+    if (found != foundWhole_.end() && found->second == state) return true;
+  }
+  if (!hasDigest(*file, sha1)) return false;
+  const std::lock_guard lock(foundWholeMutex_);
+  foundWhole_.insert_or_assign(std::string(sha1), state);
+  return true;
+}
+
+ContentStore::FileState ContentStore::stateOf(const base::File& file) {
+  struct stat facts {};
+  ::fstat(file.descriptor(), &facts);
+  return {facts.st_ino, facts.st_size, facts.st_ctim.tv_sec, facts.st_ctim.tv_nsec};
+}
+
+bool ContentStore::hasDigest(const base::File& file, std::string_view sha1) const {
   base::Sha1 digest;
   std::string piece(base::kDigestPiece, '\0');
   for (;;) {
     if (isStopped_) throw std::runtime_error("the cloud ends");
-    const auto count = file->read(piece.data(), piece.size());
+    const auto count = file.read(piece.data(), piece.size());
     if (!count) return false;
     if (*count == 0) return digest.finish() == sha1;
     digest.add({piece.data(), *count});

@@ -3,10 +3,12 @@
 #include <atomic>
 #include <filesystem>
 #include <functional>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <tuple>
 
 #include "service/content/ContentJournal.h"
 #include "service/content/OpenContent.h"
@@ -36,7 +38,8 @@ class ContentStore {
   // The files alone: these ask nothing of the database, whose lock the caller may hold.
 
   bool hasFile(std::string_view sha1, int64_t size) const;
-  /// Reads it to compare the digest. Throws when stopReading() comes first.
+  /// Reads it to compare the digest, one that takes long only once until it changes. Throws when
+  /// stopReading() comes first.
   bool hasWholeFile(std::string_view sha1, int64_t size) const;
   void stopReading() { isStopped_ = true; }
   /// How much more the disk may take. It never gets full: then nothing could be deleted either.
@@ -62,6 +65,11 @@ class ContentStore {
   void keepThumbnail(std::string_view sha1, int side, std::string_view picture) const;
 
  private:
+  /// Another one after each change of the file, also after one that leaves its size.
+  using FileState = std::tuple<uint64_t, int64_t, int64_t, int64_t>;
+
+  static FileState stateOf(const base::File& file);
+  bool hasDigest(const base::File& file, std::string_view sha1) const;
   void removeThumbnails(std::string_view sha1) const;
   std::filesystem::path copyPath(std::string_view sha1) const;
   bool restore(std::string_view sha1, std::string_view bytes) const;
@@ -72,6 +80,9 @@ class ContentStore {
   ContentJournal journal_;
   std::mutex moveMutex_;
   std::atomic<bool> isStopped_ = false;
+  mutable std::mutex foundWholeMutex_;
+  /// By digest: large files as they were when they were read last.
+  mutable std::map<std::string, FileState, std::less<>> foundWhole_;
 };
 
 }  // namespace service

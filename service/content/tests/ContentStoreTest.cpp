@@ -136,6 +136,21 @@ TEST(ContentStore, ADamagedContentStaysDamagedUntilAnotherHasItsPlace) {
   EXPECT_TRUE(isWhole());
 }
 
+TEST(ContentStore, ALargeContentIsReadOnceUntilItChanges) {
+  const base::testing::TempFolder folder;
+  ContentStore store(folder.path());
+  constexpr int64_t kSize = (256 << 20) + 1;
+  const std::string sha1 = base::sha1(std::string(kSize, '\0'));
+  std::filesystem::create_directories(store.path(sha1).parent_path());
+  const auto file = base::File::open(store.path(sha1), base::FileMode::readWrite);
+  ASSERT_TRUE(file && file->truncate(kSize));
+  EXPECT_TRUE(store.hasWholeFile(sha1, kSize));
+  store.stopReading();
+  EXPECT_TRUE(store.hasWholeFile(sha1, kSize));
+  ASSERT_TRUE(file->writeAt(0, "x"));
+  EXPECT_THROW(store.hasWholeFile(sha1, kSize), std::runtime_error);
+}
+
 TEST(ContentStore, AFileForAPreviewBringsNoErasedContentBack) {
   const base::testing::TempFolder folder;
   const std::string sha1 = base::sha1("content");

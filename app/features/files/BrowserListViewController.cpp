@@ -6,12 +6,15 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "base/Process.h"
+#include "platform/events/Application.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
 
 constexpr double kFollowUploadsSeconds = 1;
+/// As often as the service wants to be asked for news of the feed.
+constexpr double kFollowSeconds = 60;
 constexpr int kStripSection = 1;  // below that of the search field
 
 void report(int64_t code) {
@@ -25,7 +28,7 @@ BrowserListViewController::BrowserListViewController(BrowserListTraits traits, T
   shouldUseYellowBar = true;
 }
 
-// --- Following uploads ---
+// --- Following the cloud ---
 
 void BrowserListViewController::viewDidLoad() {
   ZVBaseTypeViewController::viewDidLoad();
@@ -39,6 +42,21 @@ void BrowserListViewController::viewDidLoad() {
   // A backup runs for hours, so it never reloads a list under the user's eyes.
   observer_.observe(ZVAlbumBackupDidFinishedNotification,
                     [this](const auto&) { shouldRefreshAfterViewAppear = true; });
+}
+
+void BrowserListViewController::viewWillAppear(bool animated) {
+  ZVBaseTypeViewController::viewWillAppear(animated);
+  const auto follow = [this] {
+    using platform::Application;
+    const bool isLookedAt = Application::shared()->state() != Application::State::background;
+    if (isLookedAt && sectionsVersion() != 0 && !isEditing()) followChanges();
+  };
+  follower_.repeat(kFollowSeconds, follow, platform::Timer::First::atOnce);
+}
+
+void BrowserListViewController::viewWillDisappear(bool animated) {
+  ZVBaseTypeViewController::viewWillDisappear(animated);
+  follower_.cancel();
 }
 
 /// One reload serves all uploads that finish within a moment.

@@ -1,6 +1,8 @@
 #include "app/features/files/categories/ZVTypeNoteViewController.h"
 
 #include <limits>
+#include <set>
+#include <tuple>
 
 #include "app/common/NotificationNames.h"
 #include "app/common/text/CloudDateFormatUtils.h"
@@ -33,6 +35,33 @@ constexpr Age kAges[] = {
     {"7天前", std::numeric_limits<int64_t>::max()},
 };
 
+void fetchNotes(bool isQuiet, const ListLoader::Reply& reply) {
+  const int64_t today = CloudDateFormatUtils::todayDate(platform::now()).toSecsSinceEpoch();
+  const auto answered = [=](const ZelvarNoteList& notes, bool finished,
+                            const platform::Error& error) {
+    reply({.finished = finished, .error = error, .isQuiet = isQuiet}, [=] {
+      return ZVTypeNoteViewController::sectionsByAge(
+          ZVNoteTaskManager::sharedInstance()->withUnsentNewNotes(notes), today);
+    });
+  };
+  base::shared<ZelvarSDK>()->fetchNoteList(answered);
+}
+
+/// What a list tells of each note: its age, id, time and star.
+using Rows = std::set<std::tuple<QString, QString, uint64_t, bool>>;
+
+Rows rowsOf(const ListSections& sections, const std::vector<ListHeader>& headers) {
+  Rows rows;
+  for (size_t section = 0; section < sections.size(); ++section) {
+    for (const ListItem& item : sections[section]) {
+      const auto note = item.as<ZelvarNote>();
+      rows.emplace(std::get<QString>(headers[section]), note->fid(), note->mtime(),
+                   note->isStared());
+    }
+  }
+  return rows;
+}
+
 }  // namespace
 
 ZVTypeNoteViewController::ZVTypeNoteViewController()
@@ -50,12 +79,6 @@ void ZVTypeNoteViewController::viewDidLoad() {
        {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification, kNoteWaitsNotification}) {
     observer_.observe(name, [this](const auto&) { startLoad(true); });
   }
-}
-
-/// Another device may have changed a note since the list was last seen.
-void ZVTypeNoteViewController::viewWillAppear(bool animated) {
-  if (sectionsVersion() != 0 && !isEditing()) shouldRefreshAfterViewAppear = true;
-  BrowserListViewController::viewWillAppear(animated);
 }
 
 // --- Loading ---
@@ -82,15 +105,23 @@ void ZVTypeNoteViewController::beginLoadData(bool refresh) {
   BrowserListViewController::beginLoadData(refresh);
   const auto header = refreshView(*collectionView());
   const bool isQuiet = sectionsVersion() != 0 && !(header && header->isRefreshing());
-  const int64_t today = CloudDateFormatUtils::todayDate(platform::now()).toSecsSinceEpoch();
-  load([=](const ListLoader::Reply& reply) {
-    base::shared<ZelvarSDK>()->fetchNoteList([=](const ZelvarNoteList& notes, bool finished,
-                                                 const platform::Error& error) {
-      reply({.finished = finished, .error = error, .isQuiet = isQuiet}, [=] {
-        return sectionsByAge(ZVNoteTaskManager::sharedInstance()->withUnsentNewNotes(notes), today);
-      });
-    });
-  });
+  load(std::bind_front(&fetchNotes, isQuiet));
+}
+
+/// An unchanged list is left alone: a row may be swiped open.
+void ZVTypeNoteViewController::followChanges() {
+  if (isLoading()) return;
+  const auto show = [this, before = sectionsVersion()](ListLoader::Content& content,
+                                                       const ListLoader::Status& status) {
+    const bool isOvertaken = sectionsVersion() != before || isLoading() || isEditing();
+    if (!status.finished || status.error || isOvertaken) return;
+    const bool isShown =
+        rowsOf(content.sections, content.headers) == rowsOf(sectionArray(), headersArray());
+    if (hasLoadFailed() || !isShown) {
+      showSections(std::move(content.sections), std::move(content.headers));
+    }
+  };
+  changesLoader_.load(std::bind_front(&fetchNotes, true), weakly(show));
 }
 
 void ZVTypeNoteViewController::didLoad(ListLoader::Content& content,

@@ -13,9 +13,9 @@ class ZVTypeNoteViewController final : public BrowserListViewController {
   void beginLoadData(bool refresh) override;
   void deleteItemAction() override;
   void viewDidLoad() override;
-  void viewWillAppear(bool animated) override;
 
  private:
+  void followChanges() override;
   void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;
   bool listsUploadsInto(const QByteArray&) const override { return false; }
   QString footerViewText() const override;
@@ -23,5 +23,6 @@ class ZVTypeNoteViewController final : public BrowserListViewController {
   DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell) override;
   void didSelectItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
 
+  ListLoader changesLoader_;
   platform::Observer observer_{this};
 };

@@ -17,7 +17,6 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
-#include "platform/events/Application.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -26,8 +25,6 @@ namespace {
 
 constexpr int64_t kDirTypeSortedZToA = 2;
 constexpr double kDirTileHeight = 59;
-/// As often as the service wants to be asked for news of the feed.
-constexpr double kFollowSeconds = 60;
 const std::string kDirTile = "t_dir";
 const std::string kDirRow = "l_dir";
 
@@ -78,17 +75,13 @@ void ZVDirectoryViewController::viewDidLoad() {
 void ZVDirectoryViewController::viewWillAppear(bool animated) {
   if (hasLoadFailed() && !isEditing()) shouldRefreshAfterViewAppear = true;
   BrowserListViewController::viewWillAppear(animated);
-  follower_.repeat(
-      kFollowSeconds, [this] { followChanges(); }, platform::Timer::First::atOnce);
 }
 
-/// Another device may have changed the folder, or do so while it is on the screen. Only then it is
-/// loaded anew: it may hold 100,000 files, and a row may be swiped open.
+/// Loads the folder anew only when it has changed: it may hold 100,000 files, and a row may be
+/// swiped open.
 void ZVDirectoryViewController::followChanges() {
-  using platform::Application;
-  const bool isLookedAt = Application::shared()->state() != Application::State::background;
   const bool isFolder = currentDir_ && !currentDir_->dirkey().isEmpty();  // no singer's songs
-  if (!isLookedAt || !isFolder || sectionsVersion() == 0 || isEditing()) return;
+  if (!isFolder) return;
   const auto changed = platform::onMain(weakly([this] { refreshWhenShown(); }));
   platform::Queue::global().async([key = currentDir_->dirkey(), shown = itemArray(),
                                    hasFailed = hasLoadFailed(), changed] {
@@ -106,7 +99,6 @@ void ZVDirectoryViewController::followChanges() {
 
 void ZVDirectoryViewController::viewWillDisappear(bool animated) {
   BrowserListViewController::viewWillDisappear(animated);
-  follower_.cancel();
   hideRefreshView();
   titleMenu_.close(false);
   // Edit mode hides the tab bar, which the page below needs.

@@ -3,7 +3,6 @@
 #include "app/features/files/BrowserListViewController.h"
 #include "app/features/files/TitleMenu.h"
 #include "app/shared/actions/ActionSupport.h"
-#include "platform/foundation/queues/Timer.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 
 /// The content of one cloud folder: its folders, then its files. Main thread.
@@ -36,6 +35,7 @@ class ZVDirectoryViewController : public BrowserListViewController,
   void moveItems(const ZelvarItemList& items, const QByteArray& from, const QByteArray& to,
                  UploadChooseDirectoryViewController& chooser, actions::Completion done);
 
+  void followChanges() override;
   void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;
   bool offersSelectAll() const override { return loadingTitleView() != nullptr; }
   bool listsUploadsInto(const QByteArray& dirkey) const override;
@@ -53,7 +53,6 @@ class ZVDirectoryViewController : public BrowserListViewController,
 
  private:
   void loadRoot();
-  void followChanges();
   bool hasFixedOrder() const;
   size_t numberOfDir() const;
   bool isFolderSection(int section) const;
@@ -62,6 +61,5 @@ class ZVDirectoryViewController : public BrowserListViewController,
 
   ZelvarDirPtr currentDir_;
   TitleMenu titleMenu_;
-  platform::Timer follower_;
   bool didRetry4EmptyRequest_ = false;
 };

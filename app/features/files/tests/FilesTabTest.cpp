@@ -99,15 +99,42 @@ TEST_F(FilesTabTest, EachCategoryListsItsKindFromAllFolders) {
   EXPECT_TRUE(driver.sees(ui::containing("song")));
 }
 
-TEST_F(FilesTabTest, TheNotesShowWhatAnotherPhoneWroteWhenTheyAppearAgain) {
+class FollowedNotes : public FilesTabTest {
+ protected:
+  void writeElsewhere(const std::string& title) {
+    world.inCloud([&](service::CloudCaller& cloud) {
+      zelvar::NoteAddMsgReq note;
+      note.set_title(title);
+      note.set_note_type(zelvar::NOTE_TYPE_2);
+      note.mutable_html_text()->set_html_content("text");
+      cloud.ask<zelvar::NoteAddMsgRsp>(14001, note);
+    });
+  }
+};
+
+TEST_F(FollowedNotes, ShowWhatAnotherPhoneWritesWithoutLosingOnesPlace) {
+  for (int number = 0; number < 30; ++number) writeElsewhere("Old " + std::to_string(number));
   open("笔记");
-  world.inCloud([](service::CloudCaller& cloud) {
-    zelvar::NoteAddMsgReq note;
-    note.set_title("Plan");
-    note.set_note_type(zelvar::NOTE_TYPE_2);
-    note.mutable_html_text()->set_html_content("text");
-    cloud.ask<zelvar::NoteAddMsgRsp>(14001, note);
-  });
+  driver.drag({180, 600}, {180, 300}, 0.6);
+  rest();
+  const auto list = [&]() -> ZVCollectionViewController& {
+    return *frame->currentViewController();
+  };
+  const auto state = [&] {
+    return std::pair(list().sectionsVersion(), list().collectionView()->offset().y());
+  };
+  const auto before = phone.get(state);
+  driver.wait(130);
+  EXPECT_EQ(phone.get(state), before) << "nothing has changed";
+  writeElsewhere("Plan");
+  driver.wait(60);
+  EXPECT_EQ(phone.get([&] { return list().itemCount(); }), 31u);
+  EXPECT_EQ(phone.get(state).second, before.second);
+}
+
+TEST_F(FollowedNotes, ShowWhatAnotherPhoneWroteWhenTheyAppearAgain) {
+  open("笔记");
+  writeElsewhere("Plan");
   tap("文档");
   tap("笔记");
   EXPECT_TRUE(driver.sees("Plan"));

@@ -34,6 +34,11 @@ const QString& thisDevice() {
   return CloudDeviceManager::sharedManager()->deviceID;
 }
 
+/// Up to which the texts have been fetched.
+int64_t storedVersion() {
+  return Defaults::objectForUserKey(kVersionKey).toLongLong();
+}
+
 RecvMsgList itemsOfOtherDevices(const ZelvarClipBoardMsgList& messages) {
   RecvMsgList items;
   for (const ZelvarClipBoardMsgPtr& message : messages) {
@@ -111,6 +116,8 @@ void ZVClipboard::willLogout() {
   hasNewItem_ = false;
   download_.end();
   upload_.end();
+  unconfirmed_.reset();
+  sentVersion_ = 0;
   calls_.cancelAll();
   observer_.removeAll();
   // A reset of the app deletes the files next.
@@ -124,8 +131,7 @@ void ZVClipboard::checkToLoadClipboard() {
   if (uin_ == 0 || !download_.tryBegin()) return;
   inStore([](const RecvMsgHandler& store) { return store.version(); },
           [this](std::optional<int64_t> version) {
-            requestClipBoardDownload(
-                version.value_or(Defaults::objectForUserKey(kVersionKey).toLongLong()));
+            requestClipBoardDownload(version.value_or(storedVersion()));
           });
 }
 
@@ -200,10 +206,35 @@ void ZVClipboard::sendText(const QString& text, std::function<void(bool)> done) 
   PATCHABLE(ZVClipboard::sendText, text, done);
   if (!done) done = [](bool) {};
   if (uin_ == 0 || !upload_.tryBegin()) return forThisUser(done)(false);
-  const auto answered = [this, text, done](int64_t, const Error& error) {
+  const Sent sent = [this, text, done](int64_t version, const Error& error) {
     upload_.end();
-    if (!error && unsentText() == text) setUnsentText("");
+    if (!error) {
+      unconfirmed_.reset();
+      sentVersion_ = std::max(sentVersion_, version);
+      if (unsentText() == text) setUnsentText("");
+    }
     done(!error);
   };
-  base::shared<ZelvarSDK>()->addClipBoard(messageOf(text), forThisUser(answered));
+  if (unconfirmed_ && unconfirmed_->text == text) return findOrAdd(*unconfirmed_, sent);
+  unconfirmed_ = {text, std::max(storedVersion(), sentVersion_)};
+  add(text, sent);
+}
+
+void ZVClipboard::add(const QString& text, const Sent& sent) {
+  base::shared<ZelvarSDK>()->addClipBoard(messageOf(text), forThisUser(sent));
+}
+
+/// The other devices would get the text twice when only the answer to the earlier request was lost.
+void ZVClipboard::findOrAdd(const Unconfirmed& earlier, const Sent& sent) {
+  const auto isIt = [text = earlier.text](const ZelvarClipBoardMsgPtr& message) {
+    const ZelvarClipBoardItemList items = message->items();
+    return message->deviceID() == thisDevice() && items.size() == 1 &&
+           items.first()->content() == text;
+  };
+  const auto listed = [=, this](const ZelvarClipBoardMsgList& messages, int64_t version,
+                                const Error& error) {
+    const bool isThere = std::ranges::any_of(messages, isIt);
+    error || isThere ? sent(version, error) : add(earlier.text, sent);
+  };
+  base::shared<ZelvarSDK>()->fetchClipBoard(earlier.versionBefore, forThisUser(listed));
 }

@@ -3,6 +3,7 @@
 #include "app/features/clipboard/RecvMsgHandler.h"
 #include "app/features/clipboard/SendDataModel.h"
 #include "app/services/account/ZVServiceManager.h"
+#include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/foundation/queues/Queue.h"
@@ -39,6 +40,7 @@ class ZVClipboard final : public ZVServiceProtocol,
   QString unsentText() const { return sendData_ ? sendData_->clipText() : QString(); }
   void setUnsentText(const QString& text);
   /// Fails while another text is on its way. A success empties the unsent text if it is still this.
+  /// A second try finds out first whether the earlier one has arrived.
   void sendText(const QString& text, std::function<void(bool success)> done);
 
  private:
@@ -52,6 +54,13 @@ class ZVClipboard final : public ZVServiceProtocol,
     std::optional<int64_t> sentMs_;
   };
 
+  /// A text that was sent, and has arrived or not.
+  struct Unconfirmed {
+    QString text;
+    int64_t versionBefore;
+  };
+  using Sent = std::function<void(int64_t version, const platform::Error& error)>;
+
   /// A callable for any thread that runs the step on main, unless the user has changed by then.
   template <class Step>
   auto forThisUser(Step step);
@@ -64,6 +73,8 @@ class ZVClipboard final : public ZVServiceProtocol,
   void retryDownloadClipBoard();
   void setLastFetch(Fetch fetch);
   void setHasNewItem(bool hasNewItem);
+  void add(const QString& text, const Sent& sent);
+  void findOrAdd(const Unconfirmed& earlier, const Sent& sent);
 
   /// 0 while nobody is signed in.
   int64_t uin_ = 0;
@@ -73,6 +84,9 @@ class ZVClipboard final : public ZVServiceProtocol,
   int retryCount_ = 0;
   InFlight download_;
   InFlight upload_;
+  std::optional<Unconfirmed> unconfirmed_;
+  /// Of the last own text that has arrived.
+  int64_t sentVersion_ = 0;
   const platform::Queue storeQueue_{"clipboard store"};
   platform::DelayedCalls calls_;
   platform::Observer observer_{this};

@@ -185,6 +185,25 @@ TEST_F(ClipboardTest, KeepsWhatWasNotSent) {
   EXPECT_EQ(unsentText(), "first and more");
 }
 
+TEST_F(ClipboardTest, ATextWhoseAnswerWasLostIsSentOnceAndCanBeSentAgainOnPurpose) {
+  openPage(phone);
+  const auto send = [&](const char* outcome) {
+    driver.tap("发送");
+    driver.waitFor(outcome, 60);
+    driver.wait(100);
+  };
+  driver.tap(kEmptyState);
+  driver.type("first");
+  faults().add({.kind = Fault::Kind::never, .times = 9, .command = "13001"});
+  send("网络繁忙，请稍后重试");
+  faults().clear();
+  send(kSent);
+  EXPECT_THAT(textsAtService(world, world.kUser), ElementsAre("first"));
+  driver.type("first");
+  send(kSent);
+  EXPECT_THAT(textsAtService(world, world.kUser), ElementsAre("first", "first"));
+}
+
 TEST_F(ClipboardTest, RetriesThreeTimesForEachLogin) {
   world.refuse(kFetch, 1000, 99);
   for (const size_t expected : {4, 5}) {

@@ -1,8 +1,11 @@
+#include <tuple>
+
 #include "sdk/cloud/protocol/share.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
 #include "service/account/AlbumChanges.h"
 #include "service/account/Notes.h"
 #include "service/account/Shares.h"
+#include "service/account/Sql.h"
 #include "service/account/Transfers.h"
 
 namespace service {
@@ -28,13 +31,28 @@ void share(Account& account, const zelvar::ZelvarShareAddV2MsgReq& request,
   reply.set_share_link(account.links.share(Share::create(account, entries, notes)));
 }
 
+/// An earlier request may have brought it, and its answer was lost.
+bool hasCopyOf(Account& account, const zelvar::NoteItem& note) {
+  const auto textOf = [](const zelvar::NoteItem& each) {
+    return std::tuple(each.basic_info().title(), each.html_text().SerializeAsString(),
+                      each.article().SerializeAsString());
+  };
+  bool isThere = false;
+  eachRow(query(account.database, "SELECT message FROM note WHERE user = ? AND deleted = 0",
+                account.user),
+          [&](Row row) { isThere |= textOf(storedNote(account, row.text())) == textOf(note); });
+  return isThere;
+}
+
 void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& request,
                 zelvar::ZelvarShareSaveDataMsgRsp&) {
   const Entry to = account.tree.folder(account.user, request.dst_dirkey());
   const Share share(account, request.share_key());
   for (const Entry& entry : share.entries()) account.tree.copy(entry, to);
   checkSpace(account, to, 0);  // a refusal takes the copies back
-  for (zelvar::NoteItem note : share.notes()) addNote(account, note);
+  for (zelvar::NoteItem note : share.notes()) {
+    if (!hasCopyOf(account, note)) addNote(account, note);
+  }
 }
 
 void downloadShared(Account& account, const zelvar::ZelvarSharePartDownloadMsgReq& request,

@@ -505,6 +505,33 @@ void Tree::setContent(const Entry& file, const std::string& sha, int64_t size) {
   touch(file.parent, change);
 }
 
+std::optional<Entry> Tree::same(const Entry& folder, const Entry& entry) {
+  for (int count = 0;; ++count) {
+    std::optional<Entry> found = child(folder, numberedName(entry.name, count));
+    if (!found || haveSameContent(entry, *found)) return found;
+  }
+}
+
+bool Tree::haveSameContent(const Entry& one, const Entry& other) {
+  std::vector<std::pair<Entry, Entry>> left{{one, other}};
+  while (!left.empty()) {
+    const auto [first, second] = std::move(left.back());
+    left.pop_back();
+    const bool isEqual =
+        first.isFolder == second.isFolder && first.sha == second.sha && first.size == second.size;
+    if (!isEqual) return false;
+    if (!first.isFolder) continue;
+    std::vector<Entry> entries = children(first);
+    if (entries.size() != children(second).size()) return false;
+    for (Entry& entry : entries) {
+      std::optional<Entry> twin = child(second, entry.name);
+      if (!twin) return false;
+      left.emplace_back(std::move(entry), std::move(*twin));
+    }
+  }
+  return true;
+}
+
 void Tree::copy(const Entry& entry, const Entry& to) {
   if (isInside(to, entry.id)) throw Refusal{Code::badRequest};
   copyEach({entry}, to, [&](const Entry& each, const Entry& parent) -> std::optional<Entry> {
@@ -528,6 +555,7 @@ void Tree::copyEach(std::vector<Entry> entries, const Entry& to, const CopyOne& 
     Entry to;
     size_t next = 0;
   };
+  std::erase_if(entries, [&](const Entry& entry) { return same(to, entry).has_value(); });
   // No recursion: folders may lie deeper in each other than the stack allows.
   std::vector<Level> levels{{std::move(entries), to}};
   while (!levels.empty()) {

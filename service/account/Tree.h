@@ -131,11 +131,15 @@ class Tree {
   void star(const Entry& file, bool on);
   void setMedia(const Entry& file, const std::string& media);
   void setContent(const Entry& file, const std::string& sha, int64_t size);
-  /// Copies with everything below; a taken name gets a number.
+  /// What the folder has of the entry: one of the same name, or that with a number, and the same
+  /// content with everything below. An earlier request may have brought it, and its answer was
+  /// lost.
+  std::optional<Entry> same(const Entry& folder, const Entry& entry);
+  /// Copies with everything below what the folder does not have yet; a taken name gets a number.
   void copy(const Entry& entry, const Entry& to);
   /// Copies one entry into a folder; returns the new folder when the entry is one.
   using CopyOne = std::function<std::optional<Entry>(const Entry& entry, const Entry& to)>;
-  /// Calls it for the entries and everything below them.
+  /// Calls it for those that the folder does not have yet, and for everything below them.
   void copyEach(std::vector<Entry> entries, const Entry& to, const CopyOne& copyOne);
   /// The name, or the name with the first free number behind it.
   std::string freeName(const Entry& folder, const std::string& name);
@@ -171,6 +175,7 @@ class Tree {
   void setKind(const Entry& entry, FileKind kind);
   std::vector<Entry> withAllBelow(const Entry& entry);
 
+  bool haveSameContent(const Entry& one, const Entry& other);
   int64_t nextChange(uint64_t user);
   void touch(int64_t folder, int64_t change);
   void noteGone(const Entry& entry, int64_t list, int64_t change);

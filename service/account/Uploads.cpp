@@ -42,14 +42,6 @@ bool Uploads::owns(uint64_t user, const std::string& sha, int64_t size) const {
                 Blob{sha}, user, size) != 0;
 }
 
-std::optional<Entry> Uploads::sameFile(const Entry& folder, const Entry& file) {
-  for (int count = 0;; ++count) {
-    const auto found = tree_.child(folder, numberedName(file.name, count));
-    if (!found) return std::nullopt;
-    if (!found->isFolder && found->sha == file.sha && found->size == file.size) return found;
-  }
-}
-
 Entry Uploads::add(uint64_t sender, const Entry& folder, Entry file) {
   file.name = tree_.freeName(folder, file.name);
   file.media = media(file);
@@ -59,7 +51,7 @@ Entry Uploads::add(uint64_t sender, const Entry& folder, Entry file) {
 }
 
 Uploads::Expected Uploads::expect(uint64_t sender, const Entry& folder, const Entry& file) {
-  const std::optional<Entry> existing = sameFile(folder, file);
+  const std::optional<Entry> existing = tree_.same(folder, file);
   const bool isKnown = existing || owns(sender, file.sha, file.size);
   if (!isKnown || !contents_.has(file)) return announce(sender, folder, file, existing);
   return {existing ? existing->key : add(sender, folder, file).key, {}};

@@ -44,7 +44,6 @@ class Uploads {
   std::string media(const Entry& file) const;
 
  private:
-  std::optional<Entry> sameFile(const Entry& folder, const Entry& file);
   Entry add(uint64_t sender, const Entry& folder, Entry file);
   bool owns(uint64_t user, const std::string& sha, int64_t size) const;
   Expected announce(uint64_t sender, const Entry& folder, const Entry& file,

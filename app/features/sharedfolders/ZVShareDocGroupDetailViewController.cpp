@@ -44,28 +44,7 @@ constexpr int64_t kTouchDelete = 38012;
 constexpr double kAfterDeleteSeconds = 0.4;
 constexpr double kAfterRenameSeconds = 0.5;
 constexpr double kAfterAddingSeconds = 3;
-constexpr const char* kSavingKey = "SelectedZelvarFile";
-
-/// What a folder of the user's own is being chosen for.
-struct Saving {
-  ZelvarItemPtr item;
-  bool hasFailed = false;
-};
-using SavingPtr = std::shared_ptr<Saving>;
-
-/// Whether the user's own folder has this file, by the same name.
-void findCopy(const ZelvarItemPtr& item, const ZelvarDir& dir,
-              std::function<void(bool isThere, const Error& error)> done) {
-  const auto isCopy = [file = std::dynamic_pointer_cast<ZelvarFile>(item)](const auto& other) {
-    return file && !file->sha().isEmpty() && other->sha() == file->sha() &&
-           other->name() == file->name();
-  };
-  const auto listed = [=](const ZelvarDirList&, const ZelvarFileList& files, bool finished,
-                          ZelvarDataFrom, const Error& error) {
-    if (finished) done(std::ranges::any_of(files, isCopy), error);
-  };
-  sdk().fetchDirFileList(dir.dirkey(), platform::onMain(listed));
-}
+constexpr const char* kSavedItemKey = "SelectedZelvarFile";
 
 }  // namespace
 
@@ -190,7 +169,7 @@ void GroupPage::saveToZelvarAction(const ZelvarItemPtr& item) {
   const auto stack = Chooser::inNavigation({
       .delegate = this,
       .confirmTitle = "确定",
-      .userInfo = {{kSavingKey, QVariant::fromValue(std::make_shared<Saving>(Saving{item}))}},
+      .userInfo = {{kSavedItemKey, QVariant::fromValue(item)}},
   });
   static_cast<Chooser*>(stack->topPage())->setShouldShowFiles(false);
   navigationController()->present(stack, true);  // also over the preview
@@ -198,25 +177,17 @@ void GroupPage::saveToZelvarAction(const ZelvarItemPtr& item) {
 
 void GroupPage::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                                  const ZelvarDirPtr& dir) {
-  const auto saving = chooser.userInfo().value(kSavingKey).value<SavingPtr>();
-  chooser.setConfirmButtonUserEnabled(false);  // a second tap would make a second copy
-  const auto answered = chooser.weakly([&chooser, saving](const Error& error) {
+  const auto item = chooser.userInfo().value(kSavedItemKey).value<ZelvarItemPtr>();
+  chooser.setConfirmButtonUserEnabled(false);
+  const auto answered = chooser.weakly([&chooser](const Error& error) {
     chooser.setConfirmButtonUserEnabled(true);
-    saving->hasFailed = bool(error);
     if (error) return actions::showFailure(error, "转存失败!");
     ZVMessageTip::success("转存成功");
     chooser.dismiss(true);
   });
-  const auto save = [=, from = currentDir_->dirkey(), owner = ownerUin(),
-                     root = rootDir_->dirkey()] {
-    sdk().copyShareAlbumDirFileToZelvar(itemsOf<ZelvarDir>({saving->item}),
-                                        itemsOf<ZelvarFile>({saving->item}), from, dir->dirkey(),
-                                        owner, root, platform::onMain(answered));
-  };
-  if (!saving->hasFailed) return save();
-  // The earlier request may have made the copy, and only its answer was lost.
-  findCopy(saving->item, *dir,
-           [=](bool isThere, const Error& error) { error || isThere ? answered(error) : save(); });
+  sdk().copyShareAlbumDirFileToZelvar(itemsOf<ZelvarDir>({item}), itemsOf<ZelvarFile>({item}),
+                                      currentDir_->dirkey(), dir->dirkey(), ownerUin(),
+                                      rootDir_->dirkey(), platform::onMain(answered));
 }
 
 void GroupPage::downloadAction(const ZelvarItemPtr& item) {

@@ -637,9 +637,44 @@ TEST_F(CloudTest, SavingAShareTakesSpaceButNotTheSendersGroup) {
     EXPECT_EQ(groups.groups(0).photo_count(), 1);
     EXPECT_EQ(groups.groups(1).photo_count(), 0);
 
+    save.set_dst_dirkey(bob->makeFolder(bob->root(), "more"));
     bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
     EXPECT_EQ(bob->code(), 1053);
-    EXPECT_EQ(namesIn(*bob, bob->root()), Names{"scan.png"});
+    EXPECT_EQ(namesIn(*bob, save.dst_dirkey()), Names());
+  });
+}
+
+/// The answer to the first request may have been lost.
+TEST_F(CloudTest, WhatIsSavedFromALinkAgainIsCopiedOnlyWhenItHasChanged) {
+  steps([this] {
+    const std::string trip = ada->makeFolder(ada->root(), "trip");
+    const std::string day = ada->makeFolder(trip, "day");
+    ada->addFile(day, "photo.jpg", "photo");
+    zelvar::NoteAddMsgReq plan;
+    plan.set_title("plan");
+    plan.mutable_html_text()->set_html_content("pack the tent");
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_dirs()->set_dirkey(trip);
+    share.add_note_ids(ada->ask<zelvar::NoteAddMsgRsp>(14001, plan).note_id());
+    const std::string link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+    zelvar::ZelvarShareSaveDataMsgReq save;
+    save.set_share_key(link.substr(link.rfind('/') + 1));
+    save.set_dst_dirkey(bob->root());
+    const auto saved = [&] {
+      bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+      EXPECT_EQ(bob->code(), 0);
+      return namesIn(*bob, bob->root());
+    };
+    const auto notes = [&] {
+      return bob->ask<zelvar::NoteInfoListGetMsgRsp>(14030, zelvar::NoteInfoListGetMsgReq())
+          .notes_size();
+    };
+    bob->makeFolder(bob->root(), "trip");
+    EXPECT_EQ(saved(), (Names{"trip(1)/", "trip/"}));
+    EXPECT_EQ(saved(), (Names{"trip(1)/", "trip/"}));
+    ada->addFile(day, "film.mp4", "film");
+    EXPECT_EQ(saved(), (Names{"trip(1)/", "trip(2)/", "trip/"}));
+    EXPECT_EQ(notes(), 1);
   });
 }
 

@@ -223,6 +223,12 @@ void aSharedFolder(World& world) {
   });
 }
 
+void aSharedFolderWithAFolder(World& world) {
+  inAlbums(world, [](AlbumCaller& user) {
+    user.post(user.makeAlbum("Old", user.makeAlbum("Trip")), AlbumCaller::fileNamed("shared.txt"));
+  });
+}
+
 void aSharedFolderWithAGuest(World& world) {
   aSharedFolder(world);
   std::string folder;
@@ -340,6 +346,8 @@ const std::vector<Action>& allActions() {
        {kRowMenu, "删除", "删除1个文件"}, {}, "shared.txt"},
       {"SaveFromSharedFolder", "245231", aSharedFolder, kSharedFolder,
        {kRowMenu, "转存到Zelvar", "确定"}, "shared.txt", {}, &kFiles},
+      {"SaveFolderFromSharedFolder", "245231", aSharedFolderWithAFolder, kSharedFolder,
+       {kRowMenu, "转存到Zelvar", "确定"}, "Old", {}, &kFiles},
       {.name = "SendText", .command = "13001", .prepare = nothing, .place = kClipboard,
        .steps = {"点击输入文字，发送到你的其它设备", Typed{"text"}, "发送"}, .says = "发送成功"},
       {.name = "SendFeedback", .command = "17003", .prepare = nothing, .place = kFeedback,

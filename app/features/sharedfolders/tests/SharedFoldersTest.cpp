@@ -16,6 +16,7 @@
 #include "app/shared/views/bars/ZVNavigationItem.h"
 #include "app/shared/views/drawing/ViewSugar.h"
 #include "app/shared/views/messages/XKActivityIndicatorView.h"
+#include "app/testing/CloudListing.h"
 #include "base/Text.h"
 #include "platform/events/Application.h"
 #include "platform/ui/pages/Keys.h"
@@ -363,6 +364,39 @@ TEST_F(SharedFolders, ThePreviewPagesInTheOrderShownAndItsBarActsOnTheFileShown)
   EXPECT_EQ(listing(), "2.jpg 3.jpg sub/");
   EXPECT_TRUE(guest.driver.sees("添加文件"));
   EXPECT_FALSE(guest.driver.sees("one.jpg"));
+}
+
+TEST_F(SharedFolders, AFolderWhoseSaveWasUnansweredIsSavedOnceAndSavedAgainWhenItHasChanged) {
+  makeTrip();
+  const auto postIntoFolder = [&](const char* name) {
+    as(kOwner, [&](AlbumCaller& user) {
+      user.post(user.listAlbum(trip).dirs(0).dirkey(), AlbumCaller::fileNamed(name));
+    });
+  };
+  postIntoFolder("a.txt");
+  world.addFolder("sub");
+  owner.openList();
+  owner.tap({"Trip"});
+  const auto save = [&](const ui::Target& outcome) {
+    owner.openMenu("sub");
+    owner.tap({"转存到Zelvar"});
+    owner.driver.tap("确定");
+    owner.driver.waitFor(outcome, 60);
+    owner.driver.wait(6);
+    if (owner.driver.sees("取消")) owner.tap({"取消"});
+  };
+  world.home.access().faults().add(
+      {.kind = service::AccessFault::Kind::never, .times = 9, .command = "245231"});
+  save(ui::containing("网络"));
+  world.home.access().faults().clear();
+  save("转存成功");
+  EXPECT_EQ(cloudListing(world), "sub(1)/ sub/");
+
+  postIntoFolder("b.txt");
+  world.refuse("245231");
+  save("转存失败!");
+  save("转存成功");
+  EXPECT_EQ(cloudListing(world), "sub(1)/ sub(2)/ sub/");
 }
 
 TEST_F(SharedFolders, TheMenuOfARowActsOnItsItem) {

@@ -18,6 +18,7 @@
 #include "platform/ui/pages/Question.h"
 #include "platform/ui/text/TextView.h"
 #include "platform/ui/view/Fonts.h"
+#include "sdk/cloud/model/ZelvarNote.h"
 
 using namespace clipboard;
 
@@ -51,8 +52,10 @@ void ClipBoardMessageDetailViewController::viewDidLoad() {
   addCardOverButtons(*view(), card, buttons);
   fill(*card);
 
-  observer_.observe(kNoteUploadSuccessNotification,
-                    [](const auto&) { ZVMessageTip::success("已经保存为笔记"); });
+  observer_.observe(kNoteUploadSuccessNotification, [this](const platform::Notification& notice) {
+    if (!note_ || !note_->isOfThisNote(notice.object.as<ZelvarNote>())) return;
+    ZVMessageTip::success("已经保存为笔记");
+  });
 }
 
 void ClipBoardMessageDetailViewController::fill(ui::View& card) const {
@@ -83,9 +86,9 @@ void ClipBoardMessageDetailViewController::messageCopy() const {
 }
 
 void ClipBoardMessageDetailViewController::saveMessage() {
-  if (message_.content.isEmpty() || std::exchange(isSaved_, true)) return;
-  std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle(
-      {}, noteContentOf(message_.content), {});
+  if (message_.content.isEmpty() || note_) return;
+  note_ = std::make_shared<ZelvarNoteWrapper>(nullptr);
+  note_->saveNoteWithTitle({}, noteContentOf(message_.content), {});
 }
 
 void ClipBoardMessageDetailViewController::deleteMessage() {

@@ -4,6 +4,8 @@
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/pages/ViewController.h"
 
+class ZelvarNoteWrapper;
+
 /// One received text in full, to be copied, saved as a note or deleted. Main thread.
 class ClipBoardMessageDetailViewController final : public ui::ViewController {
  public:
@@ -21,6 +23,7 @@ class ClipBoardMessageDetailViewController final : public ui::ViewController {
 
   const RecvMsgData message_;
   const std::function<void()> deleted_;
-  bool isSaved_ = false;
+  /// Null until the message is saved.
+  std::shared_ptr<ZelvarNoteWrapper> note_;
   platform::Observer observer_{this};
 };

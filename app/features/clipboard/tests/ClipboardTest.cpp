@@ -5,6 +5,7 @@
 #include "app/features/clipboard/SystemText.h"
 #include "app/features/clipboard/tests/ClipboardPhone.h"
 #include "app/services/account/ZVLoginManager.h"
+#include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/testing/AppTest.h"
 #include "base/Database.h"
 #include "platform/events/Application.h"
@@ -126,15 +127,21 @@ TEST_F(ClipboardTest, ListsTheFiveNewestAndSavesOneAsANote) {
   driver.tap(ui::containing("if a<b"));
   driver.waitFor("09:05 2016-6-15");
   phone.screenshot("message");
+  const auto requestsWith = [&](const char* text) {
+    return std::ranges::count_if(faults().requests(), [text](const auto& request) {
+      return request.body.find(text) != std::string::npos;
+    });
+  };
+  phone.run([] {
+    std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle({}, "an earlier note", {});
+  });
+  EXPECT_FALSE(driver.waitForText("已经保存为笔记")) << "this message is not saved";
+  EXPECT_GE(requestsWith("an earlier note"), 1);
+
   driver.tap(driver.frameOf("保存为笔记").center(), 2);
   driver.waitFor("已经保存为笔记");
   driver.wait(10);
-  EXPECT_EQ(std::ranges::count_if(faults().requests(),
-                                  [](const auto& request) {
-                                    return request.body.find("if a&lt;b<br/>&lt;script&gt;") !=
-                                           std::string::npos;
-                                  }),
-            1);
+  EXPECT_EQ(requestsWith("if a&lt;b<br/>&lt;script&gt;"), 1);
 }
 
 TEST_F(ClipboardTest, KeepsToTheLimitWithoutSplittingACharacter) {

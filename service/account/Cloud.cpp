@@ -161,6 +161,7 @@ class Cloud::Model {
       Account all = accountOf(kNobody);
       dropUnshownPictures(all);
     });
+    database_->transaction([this] { noteAddress(); });
   }
 
   ~Model() { background_->stop(); }
@@ -399,6 +400,17 @@ class Cloud::Model {
     } else {
       feed_.add(RecentFeed::Activity::uploaded, file);
     }
+  }
+
+  /// Clients keep addresses with their lists. Of a cloud that has moved they load all lists anew.
+  void noteAddress() {
+    const Account service = accountOf(kNobody);
+    const std::string address = links_.server();
+    if (value(service, "address") == address) return;
+    for (const int64_t each : numbers(query(*database_, "SELECT user FROM tree"))) {
+      tree_.forgetChanges(static_cast<uint64_t>(each));
+    }
+    setValue(service, "address", address);
   }
 
   /// What signs the addresses for contents, made at the first start.

@@ -838,6 +838,27 @@ TEST_F(CloudTest, AnArchiveThatDoesNotFitIsNotUnpacked) {
   });
 }
 
+TEST_F(CloudTest, ListsAreLoadedAnewWhenTheirAddressesHaveChanged) {
+  steps([this] {
+    ada->addFile(ada->root(), "lake.jpg", "lake");
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(static_cast<int>(FileKind::picture));
+    request.set_load_type(1);
+    request.set_local_version(
+        ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).server_version());
+    request.set_load_type(2);
+    const auto isKnownOnPort = [&](uint16_t port) {
+      cloud.reset();
+      cloud = std::make_unique<Cloud>(folder.path(), ContentAddress{.downloadPort = port});
+      ada.emplace(*cloud, 1);
+      const auto news = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+      return !news.server_version().empty();
+    };
+    EXPECT_TRUE(isKnownOnPort(ContentAddress().downloadPort));
+    EXPECT_FALSE(isKnownOnPort(4711));
+  });
+}
+
 TEST_F(CloudTest, NotesChangeOnEveryDevice) {
   steps([this] {
     std::string version;

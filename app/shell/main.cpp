@@ -15,6 +15,7 @@
 #include "app/shell/splash/LaunchPage.h"
 #include "base/Files.h"
 #include "base/Log.h"
+#include "base/Process.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
 #include "companions/OfficeApp.h"
@@ -39,6 +40,7 @@
 #include "samples/Photo.h"
 #include "samples/Video.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
+#include "sdk/login/store/servers/LoginDeployment.h"
 
 using platform::Application;
 using platform::Queue;
@@ -47,6 +49,8 @@ namespace {
 
 constexpr int kSamplePhotos = 24;
 constexpr double kCloudCheckSeconds = 2;
+/// Of the link's "kQelStatus".
+constexpr int kConnected = 2;
 /// Ends the event loop; no status of the process.
 constexpr int kRelaunch = -2;
 
@@ -119,13 +123,25 @@ void addSamplePhotos() {
   });
 }
 
+std::pair<QString, quint16> cloudAddress(const base::Deployment& settings) {
+  return {QString::fromStdString(settings.text("access.domain.1")),
+          QString::fromStdString(settings.text("access.ports")).section(',', 0, 0).toUShort()};
+}
+
+/// A cloud whose port was taken meanwhile comes back on another one.
+void followCloud(const std::filesystem::path& path) {
+  const auto settings = base::Deployment::load(path);
+  if (!settings || cloudAddress(*settings) == cloudAddress(*platform::deployment())) return;
+  platform::setDeployment(*settings);
+  base::shared<LoginDeployment>()->set(*settings);
+  const auto [host, port] = cloudAddress(*settings);
+  NewQelSdkHelper::sharedInstance()->setTestIp(host, port, false);
+}
+
 /// The app retries in silence, as it should on the road. At home, a cloud that refuses the
 /// connection has not been started, and the user can do something about that.
 void checkThatCloudListens(QTcpSocket& probe) {
-  const auto settings = platform::deployment();
-  const QString host = QString::fromStdString(settings->text("access.domain.1"));
-  const quint16 port =
-      QString::fromStdString(settings->text("access.ports")).section(',', 0, 0).toUShort();
+  const auto [host, port] = cloudAddress(*platform::deployment());
   QObject::connect(&probe, &QTcpSocket::connected, &probe, &QTcpSocket::abort);
   QObject::connect(&probe, &QTcpSocket::errorOccurred, [host, port] {
     const QString address = QString("%1:%2").arg(host).arg(port);
@@ -185,6 +201,9 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   platform::Observer observer;
   observer.observe(platform::kRelaunchRequested,
                    [](const auto&) { QApplication::exit(kRelaunch); });
+  observer.observe("QelConnectionStatus", [path](const platform::Notification& note) {
+    if (note.value("kQelStatus") != kConnected) followCloud(path);
+  });
   const int status = QApplication::exec();
   if (status != kRelaunch) NewQelSdkHelper::sharedInstance()->flushLog();
   return status;

@@ -40,7 +40,7 @@
 #include "samples/Photo.h"
 #include "samples/Video.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
-#include "sdk/login/store/servers/LoginDeployment.h"
+#include "sdk/login/store/LoginDeployment.h"
 
 using platform::Application;
 using platform::Queue;

@@ -11,6 +11,10 @@
 namespace base {
 namespace {
 
+/// For more at once the system looks for large pieces of free memory. Where it has only small ones
+/// left, that takes ten times as long as the writing.
+constexpr size_t kMostWritten = 128 << 10;
+
 /// Repeats a read or write until the size is done or the end is reached; none on an error.
 template <class Step>
 std::optional<size_t> transfer(size_t size, Step step) {
@@ -53,13 +57,15 @@ std::optional<size_t> File::readAt(int64_t offset, char* to, size_t size) const 
 
 bool File::write(std::string_view bytes) const {
   return bytes.size() == transfer(bytes.size(), [&](size_t done) {
-           return ::write(descriptor_, bytes.data() + done, bytes.size() - done);
+           return ::write(descriptor_, bytes.data() + done,
+                          std::min(bytes.size() - done, kMostWritten));
          });
 }
 
 bool File::writeAt(int64_t offset, std::string_view bytes) const {
   return bytes.size() == transfer(bytes.size(), [&](size_t done) {
-           return ::pwrite(descriptor_, bytes.data() + done, bytes.size() - done,
+           return ::pwrite(descriptor_, bytes.data() + done,
+                           std::min(bytes.size() - done, kMostWritten),
                            offset + static_cast<int64_t>(done));
          });
 }

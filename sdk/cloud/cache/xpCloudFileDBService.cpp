@@ -343,8 +343,9 @@ void xpCloudFileDBService::fetchCloudDirkeyList(const Login& login,
       login, kService + "fetchCloudDirkeyList",
       [](base::Database& database, cloud::DirkeySet& dirkeys) {
         SQLite::Statement& rows = query(database,
-                                        "SELECT dirkey FROM table_dirkey UNION "
-                                        "SELECT dirkey FROM table_dir_version "
+                                        "SELECT dirkey FROM table_dirkey UNION SELECT dirkey FROM "
+                                        "(SELECT dirkey FROM table_dir_version UNION "
+                                        "SELECT pdirkey FROM table_file) "
                                         "WHERE dirkey NOT IN (SELECT dirkey FROM table_dir)");
         while (rows.executeStep()) dirkeys.insert({rows.getColumn(0).getString()});
       },

@@ -226,6 +226,28 @@ TEST_F(FileCache, AMissingFolderDoesNotTakeTheFilesOfItsSubFoldersAlong) {
   EXPECT_TRUE(due.contains({"moved"}));
 }
 
+TEST_F(FileCache, AFolderWithCachedFilesIsDueUntilItsParentNamesIt) {
+  const auto due = [this] {
+    DirkeySet found;
+    run([&] {
+      cache().deleteCloudDirkeyList(currentLogin(), {"root"});  // has been visited
+      cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet all, int) { found = all; });
+    });
+    return found;
+  };
+  run([] { storeCategory(1, {file("1", "a.doc")}); });
+  EXPECT_THAT(due(), ElementsAre(Dirkey{"root"}));
+  run([] {
+    auto folder = std::make_shared<DirItem>();
+    folder->set_dirkey("root");
+    folder->set_parent_dirkey("top");
+    DirPage page{.version = "1", .finished = true};
+    page.dirsAdded = makeList<DirItem>({folder});
+    cache().updateCloudDirFileList(currentLogin(), cache().ask(), {"top"}, page, {});
+  });
+  EXPECT_THAT(due(), ElementsAre(Dirkey{"top"}));
+}
+
 TEST_F(FileCache, AMoveIntoAFolderThatIsKnownToBeGoneIsLookedAfter) {
   DirkeySet due;
   run([&] {

@@ -266,12 +266,10 @@ class Story {
   /// what it holds in memory.
   void catchUp() {
     const uint64_t user = phone_->uin;
-    failWrites("");
-    phone_->lossPercent = 0;
-    machine_.runFor(2min);  // whatever is still on its way
-    const Tree expected = onService<Tree>([&] { return other(user).tree(); });
+    const Tree expected = whenAllIsQuiet();
     expectSame(flat(listedTree(user)), flat(expected), "listed");
-    syncAll(user);  // after the listing, as the walk drops what memory holds
+    walk(user);  // after the listing, as it drops what memory holds
+    loadCategories();
     expectSame(flat(cachedTree(user)), flat(expected), "cached");
     for (const int category : kCategories) {
       const auto files = onService<FileList>([&] { return other(user).category(category); });
@@ -294,6 +292,20 @@ class Story {
       switchUser(user);
       catchUp();
     }
+  }
+
+  /// Whatever nobody opens, the walk alone brings up to date.
+  void searchAfterAWalk() {
+    const Tree expected = whenAllIsQuiet();
+    walk(phone_->uin);
+    expectSame(flat(cachedTree(phone_->uin)), flat(expected), "cached by the walk");
+    Lines files;
+    for (const auto& [dirkey, lines] : expected) {
+      std::ranges::copy_if(lines, std::inserter(files, files.end()),
+                           [](const std::string& line) { return line.starts_with("file"); });
+    }
+    expectSame(foundFiles(), files, "found");
+    phone_->lossPercent = kLossPercent;
   }
 
  private:
@@ -496,6 +508,14 @@ class Story {
     return result;
   }
 
+  /// From now on network and disk work. What the service has.
+  Tree whenAllIsQuiet() {
+    failWrites("");
+    phone_->lossPercent = 0;
+    machine_.runFor(2min);  // whatever is still on its way
+    return onService<Tree>([&] { return other(phone_->uin).tree(); });
+  }
+
   /// Starts something on the phone and runs until it has said that it is done.
   void await(const std::function<void(std::function<void()> done)>& start) {
     const auto ended = std::make_shared<bool>(false);
@@ -503,7 +523,7 @@ class Story {
     ASSERT_TRUE(machine_.runUntil([&] { return *ended; }, 60min));
   }
 
-  void syncAll(uint64_t user) {
+  void walk(uint64_t user) {
     await([&](auto done) {
       base::shared<xpCloudDirBiz>()->fetchDirFileListRecursively(
           other(user).root(), [=](const Dirkey&, const DirList&, const FileList&, bool finished,
@@ -512,8 +532,11 @@ class Story {
             if (finished) done();
           });
     });
-    // All lists that the phone keeps, side by side: each answers for the files that it has brought.
-    // What only one of them finds gone leaves the others with their next load.
+  }
+
+  /// All lists that the phone keeps, side by side: each answers for the files that it has brought.
+  /// What only one of them finds gone leaves the others with their next load.
+  void loadCategories() {
     for (int load = 0; load < 2; ++load) {
       await([&](auto done) {
         const auto open = std::make_shared<size_t>(std::size(kCategories));
@@ -583,6 +606,19 @@ class Story {
     return lines;
   }
 
+  Lines foundFiles() {
+    Lines lines;
+    await([&](auto done) {
+      base::shared<xpCloudFileBiz>()->searchFileFromDB("-", 1000,
+                                                       [&, done](const FileList& files, int) {
+                                                         for (const auto& file : *files)
+                                                           lines.insert(lineOf(*file));
+                                                         done();
+                                                       });
+    });
+    return lines;
+  }
+
   /// What the app holds of each category, for one login.
   struct KeptLists {
     struct List {
@@ -615,6 +651,8 @@ TEST(SyncSimulation, EndsInTheServicesStateWhateverHappensOnTheWay) {
       if (seed % 2 == 1) story.catchUp();
     }
     story.settle();
+    story.run(15);
+    story.searchAfterAWalk();
   });
 }
 

@@ -166,6 +166,10 @@ QString ZVUtil::getBundleID() {
   return Bundle::main()->text("CFBundleIdentifier");
 }
 
+bool ZVUtil::isInternalBuild() {
+  return Bundle::main()->text("Market version") == "BLX";
+}
+
 QString ZVUtil::getMacAddress() {
   const QByteArray identity = md5Data(platform::deviceIdentifier()).left(6);
   return QString::fromLatin1(identity.toHex(':')).toUpper();

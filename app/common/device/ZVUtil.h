@@ -25,6 +25,8 @@ class ZVUtil {
   static bool isUserSystemVersionLessThan(float version);
   static QString getAppVersion();
   static QString getBundleID();
+  /// The developers' panel and their servers are for such a build alone.
+  static bool isInternalBuild();
 
   /// Six pairs of digits, different on each phone and always the same on one.
   static QString getMacAddress();

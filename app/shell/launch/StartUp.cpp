@@ -15,7 +15,6 @@
 #include "app/shell/launch/ScreenHooks.h"
 #include "app/shell/links/ZVGabbloSchemeHandler.h"
 #include "app/shell/push/ZVOLPushManager.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
 #include "platform/ui/view/Drawing.h"
@@ -53,10 +52,6 @@ void startAnalytics() {
   TallyoBaseInterface::setChannelId("appstore");
 }
 
-bool isInternalBuild() {
-  return platform::Bundle::main()->text("Market version") == "BLX";
-}
-
 }  // namespace
 
 void initPages() {
@@ -82,12 +77,12 @@ void commonInit() {
 void initQel() {
   const auto& link = NewQelSdkHelper::sharedInstance();
   account::startCloudAccess();
-  if (isInternalBuild()) {
+  if (ZVUtil::isInternalBuild()) {
     const QString testServer = platform::UserDefaults::standard()->text("QelIPv2");
     if (!testServer.isEmpty()) link->setDebugIP(testServer, 0);
   }
   link->setLogLevel(kDetailedLog);
-  link->setAuthexLogLevel(isInternalBuild() ? kDetailedLog : 0);
+  link->setAuthexLogLevel(ZVUtil::isInternalBuild() ? kDetailedLog : 0);
   link->registerPushReceiver(ZVOLPushManager::sharedInstance(), false);
   TZDownloadStrategyManager::shareInstance()->setCarrierType(
       [] { return static_cast<int32_t>(NewQelSdkHelper::sharedInstance()->getQelCarrierType()); });

@@ -1,25 +1,16 @@
 #include "app/features/login/register/RegisterErrorViewController.h"
 
+#include "app/common/device/ZVUtil.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/LoginViewController.h"
 #include "app/features/login/register/RegisterContext.h"
 #include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
-#include "platform/ui/view/Screen.h"
 #include "sdk/login/store/AuthexConfig.h"
 #include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 using namespace login;
-
-namespace {
-
-/// The gaps were designed for a screen of 568 points.
-double scaledGap(double designed) {
-  return designed * ui::Screen::main().size().height() / 568;
-}
-
-}  // namespace
 
 RegisterErrorViewController::RegisterErrorViewController(
     std::shared_ptr<const RegisterContext> context, platform::Error error,
@@ -31,20 +22,20 @@ RegisterErrorViewController::RegisterErrorViewController(
 
 void RegisterErrorViewController::viewDidLoad() {
   const auto logo = view()->add(pictureView("logo_gray.png"));
-  ui::Pin(logo).top(scaledGap(50)).centerX().size({72, 72});
+  ui::Pin(logo).top(fitScreenH(50)).centerX().size({72, 72});
   const auto number =
       view()->add(centeredLabel(context_->formattedNumber(), ui::mediumFont(20), ui::Theme::text));
-  acrossPage(number).below(logo.get(), scaledGap(14)).height(30);
+  acrossPage(number).below(logo.get(), fitScreenH(14)).height(30);
 
   const QString text = cloudErrorDesc(error_, QStringLiteral("未知错误:%1").arg(error_.code));
   const auto reason = view()->add(centeredLabel(text.trimmed(), ui::systemFont(15), colors::error));
-  acrossPage(reason).below(number.get(), scaledGap(2)).height(46);
+  acrossPage(reason).below(number.get(), fitScreenH(2)).height(46);
 
   const auto loginButton = view()->add(blueButton("直接登录", weakly([this] { loginAction(); })));
-  acrossPage(loginButton).below(reason.get(), scaledGap(22)).height(kControlHeight);
+  acrossPage(loginButton).below(reason.get(), fitScreenH(22)).height(kControlHeight);
   const auto registerButton =
       view()->add(whiteButton("重新注册", weakly([this] { registerAction(); })));
-  acrossPage(registerButton).below(loginButton.get(), scaledGap(12)).height(kControlHeight);
+  acrossPage(registerButton).below(loginButton.get(), fitScreenH(12)).height(kControlHeight);
 }
 
 void RegisterErrorViewController::loginAction() {

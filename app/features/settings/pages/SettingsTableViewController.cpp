@@ -3,6 +3,7 @@
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/DeviceEx.h"
+#include "app/common/device/ZVUtil.h"
 #include "app/features/settings/debug/TZDebugViewController.h"
 #include "app/features/settings/pages/AboutTableViewController.h"
 #include "app/features/settings/pages/HelpWebViewController.h"
@@ -17,7 +18,6 @@
 #include "app/shared/screens/settings/SettingsCells.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Relaunch.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Question.h"
@@ -53,9 +53,7 @@ std::vector<ZVSettingSectionItem> makeSections() {
        rowTo<AboutTableViewController>(Name::about), help});
   add({settingRow(Name::clearCache), settingRow(Name::restore)});
   add({settingRow(Name::logOut)});
-  if (platform::Bundle::main()->text("Market version") == "BLX") {
-    add({rowTo<TZDebugViewController>(Name::debug)});
-  }
+  if (ZVUtil::isInternalBuild()) add({rowTo<TZDebugViewController>(Name::debug)});
   return sections;
 }
 

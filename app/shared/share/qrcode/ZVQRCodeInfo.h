@@ -15,8 +15,6 @@ class ZVQRCodeInfo final : public ui::Object {
   /// Fetches a new link and makes its code; a failure keeps the old code. While a load runs, the
   /// call is dropped with its completion.
   void reloadQRCodeInfo(Completion completion);
-  bool needReload() const { return !isLoadingLink_ || !qrCodeImage_ || isExpired_; }
-  void setExpired() { isExpired_ = true; }
 
   const ui::Image& qrCodeImage() const { return qrCodeImage_; }
   const ui::Image& infoIcon() const { return shareObj_.thumb; }
@@ -31,5 +29,4 @@ class ZVQRCodeInfo final : public ui::Object {
   ZVShareObject shareObj_;
   ui::Image qrCodeImage_;
   bool isLoadingLink_ = false;
-  bool isExpired_ = false;
 };

@@ -35,7 +35,6 @@ void ZVQRCodeViewController::reloadWithFiles(const ZelvarItemList& files) {
 }
 
 void ZVQRCodeViewController::refreshQRCode() {
-  if (!qrCodeInfo_->needReload()) return;
   qrCodeTimer_.cancel();
   infoView_->showLoadingView();
   qrCodeInfo_->reloadQRCodeInfo(weakly([this](const platform::Error& e) { didLoadCode(e); }));
@@ -45,17 +44,12 @@ void ZVQRCodeViewController::didLoadCode(const platform::Error& error) {
   if (!error) {
     infoView_->stopLoadingView();
     infoView_->updateWithQRCodeInfo(*qrCodeInfo_);
-    return qrCodeTimer_.once(kValidSeconds, [this] { qrCodeExpired(); });
+    return qrCodeTimer_.once(kValidSeconds, [this] { infoView_->showExpired(); });
   }
   infoView_->stopLoadingViewAfterDelay(0.5);
   if (!CloudNetworkUtils::isNetworkEnable()) return infoView_->showDisconnection();
   infoView_->showLoadFailed();
   ZVMessageTip::error(shareLinkErrorDesc(error));
-}
-
-void ZVQRCodeViewController::qrCodeExpired() {
-  qrCodeInfo_->setExpired();
-  infoView_->showExpired();
 }
 
 void ZVQRCodeViewController::backAction() {

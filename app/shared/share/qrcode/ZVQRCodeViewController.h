@@ -32,7 +32,6 @@ class ZVQRCodeViewController final : public ui::ViewController {
  private:
   void refreshQRCode();
   void didLoadCode(const platform::Error& error);
-  void qrCodeExpired();
   void backAction();
 
   /// Its only owner, so the late answer of a replaced one reaches nobody.

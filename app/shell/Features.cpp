@@ -49,7 +49,7 @@
 #include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/transfers/ZVClientParamERRCodeTip.h"
-#include "app/shell/Pages.h"
+#include "app/shell/ShownPage.h"
 #include "app/shell/background/ZVBackgroundManager.h"
 #include "app/shell/launch/ZVPreloadManager.h"
 #include "app/shell/links/ZVSchemeManager.h"

@@ -5,7 +5,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/Features.h"
 #include "app/shell/Masked.h"
-#include "app/shell/Pages.h"
+#include "app/shell/ShownPage.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Bundle.h"

@@ -7,7 +7,7 @@
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/notices/ZVAdvenoEngine.h"
 #include "app/services/notices/ZVRatingPolicyModel.h"
-#include "app/shell/Pages.h"
+#include "app/shell/ShownPage.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/prompts/ZVAlertItem.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"

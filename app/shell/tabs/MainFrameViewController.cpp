@@ -8,7 +8,7 @@
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
-#include "app/shell/Pages.h"
+#include "app/shell/ShownPage.h"
 #include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/tabs/BackupGuideView.h"
 #include "platform/foundation/Log.h"

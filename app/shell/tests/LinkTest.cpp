@@ -1,5 +1,5 @@
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shell/Pages.h"
+#include "app/shell/ShownPage.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/tests/ShellTest.h"
 #include "platform/foundation/Deployment.h"

@@ -1,7 +1,7 @@
 #include <QDirIterator>
 
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
-#include "app/shell/Pages.h"
+#include "app/shell/ShownPage.h"
 #include "app/shell/tests/ShellTest.h"
 #include "base/Files.h"
 #include "base/testing/Seeds.h"

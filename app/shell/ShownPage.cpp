@@ -1,4 +1,4 @@
-#include "app/shell/Pages.h"
+#include "app/shell/ShownPage.h"
 
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"

@@ -61,6 +61,7 @@ class LateLogoff final
       : QelReportingRequest(context.requestManager->generateSeqNo(), &context) {
     command = QelCommandNames().logoffCommand;
     encryptType = QelEncryptTypeB2;
+    forceRetryCount = 2;  // to end a login twice does no harm
     useOwnTicket(ticket, key);
     packer->keepIdentifier();
     // Nothing of whoever is signed in now.

@@ -109,6 +109,20 @@ TEST_F(ChatLogin, ASignOutThatTheCloudCannotHearReachesItLater) {
     if (!isFull) return;
     faults().add({.kind = Fault::code, .value = 1002, .times = 99, .command = "qel.logoff"});
   };
+  const auto renewTicket = [this](bool begins) {
+    faults().clear();
+    if (begins) {
+      faults().add({.kind = Fault::code, .value = 1065, .command = "2201"});
+      faults().add({.kind = Fault::never, .command = "qel.loginnouin"});
+      phone.run([] { users().refreshUserInfoWithCompletion(); });
+      pass(1s);
+    }
+    world.setOnline(!begins);
+  };
+  const auto breakOff = [this](bool begins) {
+    if (!begins) faults().add({.kind = Fault::close, .times = 2, .command = "qel.logoff"});
+    world.setOnline(!begins);
+  };
   struct Case {
     const char* what;
     std::function<void(bool begins)> obstacle;
@@ -119,6 +133,8 @@ TEST_F(ChatLogin, ASignOutThatTheCloudCannotHearReachesItLater) {
       {"no network", [&](bool begins) { setOnline(!begins); }},
       {"no cloud", setCloudAway},
       {"a full disk", setDiskFull},
+      {"no network while the ticket is renewed", renewTicket},
+      {"connections that break", breakOff},
       {"a kill", [&](bool begins) { setOnline(!begins); },
        [&] {
          phone.kill();

@@ -14,7 +14,8 @@ enum class Tab { recent = 0, files = 1, photos = 2, me = 3 };
 using PageMaker = std::function<ui::PagePtr()>;
 using Step = std::function<void()>;
 
-/// A reason for the red dot of the Me tab. It is asked again after each such notification.
+/// A reason for the red dot of the Me tab, which stays while any holds. Asked again after each such
+/// notification.
 struct RedDot {
   QString notification;
   std::function<bool()> isOn;

@@ -1,5 +1,7 @@
 #include "app/shell/tabs/MainFrameViewController.h"
 
+#include <algorithm>
+
 #include "app/common/LogModules.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/routes/BackupSettings.h"
@@ -71,14 +73,17 @@ void MainFrameViewController::addTabs() {
 }
 
 void MainFrameViewController::observeRedDots() {
-  bool isOn = false;
   for (const shell::RedDot& dot : shell::features().redDots) {
-    isOn = isOn || dot.isOn();
-    observer_.observe(dot.notification, [this, dot](const auto&) {
-      if (indexOf(Tab::me) >= 0) setDot(indexOf(Tab::me), dot.isOn());
-    });
+    observer_.observe(dot.notification, [this](const auto&) { updateRedDot(); });
   }
-  if (indexOf(Tab::me) >= 0) setDot(indexOf(Tab::me), isOn);
+  updateRedDot();
+}
+
+void MainFrameViewController::updateRedDot() {
+  const int index = indexOf(Tab::me);
+  const auto& dots = shell::features().redDots;
+  const auto isOn = [](const shell::RedDot& dot) { return dot.isOn(); };
+  if (index >= 0) setDot(index, std::ranges::any_of(dots, isOn));
 }
 
 void MainFrameViewController::viewDidAppear(bool animated) {

@@ -26,6 +26,7 @@ class MainFrameViewController final : public ui::TabBarController, public ui::Ta
   ui::NavigationController* selectedStack() const;
   void addTabs();
   void observeRedDots();
+  void updateRedDot();
   void showRecentFeeds();
   void showBackupGuide();
 

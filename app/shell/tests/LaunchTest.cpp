@@ -196,13 +196,15 @@ TEST_F(ShellTest, ThePreloadOfOneUserNeverReachesTheNext) {
 class Tabs : public ShellTest {
  protected:
   void amend(shell::Features& features) override {
-    features.redDots = {{"news", [this] { return hasNews; }}};
+    features.redDots = {{"news", [this] { return hasNews; }},
+                        {"more news", [this] { return hasMoreNews; }}};
     features.startSteps.push_back([this] {
       routes::add<route::BackupSettings>(
           [this](ui::ViewController&, const auto&) { events.push_back("backup settings"); });
     });
   }
   bool hasNews = false;
+  bool hasMoreNews = false;
 };
 
 TEST_F(Tabs, AreRememberedAndTellTheirPageOfARepeatedTap) {
@@ -221,16 +223,18 @@ TEST_F(Tabs, AreRememberedAndTellTheirPageOfARepeatedTap) {
   EXPECT_EQ(events, Events{"newest"});
 }
 
-TEST_F(Tabs, TheRedDotFollowsItsNotification) {
-  const auto announce = [this](bool news) {
-    hasNews = news;
-    onPhone([](auto&) { platform::NotificationCenter::shared()->post("news"); });
+TEST_F(Tabs, TheRedDotStaysWhileAnyNewsAreUnread) {
+  const auto announce = [this](const char* notification, bool& news, bool isUnread) {
+    news = isUnread;
+    onPhone([=](auto&) { platform::NotificationCenter::shared()->post(notification); });
     return phone->get([] { return ui::Screen::main().picture(); });
   };
-  const QImage plain = announce(false);
-  EXPECT_NE(announce(true), plain);
+  const QImage plain = announce("news", hasNews, false);
+  const QImage dotted = announce("news", hasNews, true);
+  EXPECT_NE(dotted, plain);
   phone->screenshot("tabs");
-  EXPECT_EQ(announce(false), plain);
+  EXPECT_EQ(announce("more news", hasMoreNews, false), dotted);
+  EXPECT_EQ(announce("news", hasNews, false), plain);
 }
 
 TEST_F(Tabs, TheBackupGuideComesOnceAndOnlyWhereTheBackupWasOn) {

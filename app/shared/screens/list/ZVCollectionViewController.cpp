@@ -30,6 +30,8 @@ namespace {
 
 constexpr double kSearchHeaderHeight = 44;
 constexpr double kToolBarHeight = 44;
+/// What a tab bar covers: the end of the list stays in place when one bar replaces the other.
+constexpr double kToolBarRoom = 49;
 constexpr double kLoadMoreAhead = 10;
 constexpr double kErrorShownSeconds = 1;
 const ListHeader kNoHeader = QStringLiteral(" ");
@@ -494,11 +496,17 @@ const std::shared_ptr<ui::ToolBar>& ZVCollectionViewController::bottomToolBar() 
   bottomToolBar_ = view()->add(std::make_shared<ui::ToolBar>());
   bottomToolBar_->setFrame(QRectF(0, room.height() - kToolBarHeight, room.width(), kToolBarHeight));
   bottomToolBar_->setResizing(ui::kFlexibleWidth | ui::kFlexibleTop);
-  const double covered = collectionView_ ? collectionView_->inset().bottom() : kToolBarHeight;
-  if (covered < kToolBarHeight) {
-    collectionView_->addToInset({0, 0, 0, kToolBarHeight - covered});
-  }
+  barInsetsChanged();
   return bottomToolBar_;
+}
+
+/// In edit mode the tool bar lies where the tab bar was.
+void ZVCollectionViewController::barInsetsChanged() {
+  if (!bottomToolBar_ || !collectionView_) return;
+  const double covered = collectionView_->inset().bottom() - toolBarRoom_;
+  const double room = std::max(0.0, kToolBarRoom - covered);
+  collectionView_->addToInset({0, 0, 0, room - toolBarRoom_});
+  toolBarRoom_ = room;
 }
 
 void ZVCollectionViewController::setBottomToolBarItems(const ui::BarItems& items) {

@@ -150,6 +150,7 @@ class ZVCollectionViewController : public ui::ViewController,
   void viewWillAppear(bool animated) override;
   void viewDidAppear(bool animated) override;
   void viewDidLayoutSubviews() override;
+  void barInsetsChanged() override;
 
  protected:
   // Switches, for constructors. The first group is read when the view is made.
@@ -255,6 +256,7 @@ class ZVCollectionViewController : public ui::ViewController,
 
   std::shared_ptr<LoadingTitleView> loadingTitleView_;
   std::shared_ptr<ui::ToolBar> bottomToolBar_;
+  double toolBarRoom_ = 0;  // of the list's inset
   ui::BarItems bottomToolBarItems_;
   std::weak_ptr<ui::BarItem> editItemDefault_;
   std::weak_ptr<ZVCollectionResuableFooterView> bottomRefreshReusableView_;

@@ -4,6 +4,7 @@
 
 #include "app/shared/screens/tests/TestScreen.h"
 #include "base/testing/Seeds.h"
+#include "platform/ui/pages/TabBarController.h"
 
 namespace {
 
@@ -77,6 +78,28 @@ TEST_F(Selection, AMarkTakesItsOwnSectionWhileThatMovesUp) {
   });
   phone.driver.tap(QPointF(22, phone.driver.frameOf("第1组").center().y()));
   EXPECT_EQ(selected(), QStringList({"1/0", "1/1", "1/2"}));
+}
+
+TEST_F(Selection, TheEndOfTheListStaysInPlaceWhenTheToolBarReplacesTheTabBar) {
+  phone.show([&] {
+    screen = std::make_shared<TestScreen>(std::vector{40});
+    const auto tabs = std::make_shared<ui::TabBarController>();
+    tabs->setPages({std::make_shared<ui::NavigationController>(screen)});
+    return tabs;
+  });
+  phone.driver.drag({200, 600}, {200, 100});
+  phone.driver.drag({200, 600}, {200, 100});
+  phone.driver.settle();
+  const QPointF last = middleOf({0, 39});
+  phone.run([&] {
+    screen->setEditing(true);
+    screen->setBottomToolBarItems({ui::BarItem::text("下载")});
+    screen->tabBarController()->setTabBarHidden(true);
+  });
+  phone.driver.settle();
+  phone.driver.tap(last);
+  EXPECT_EQ(selected(), QStringList("0/39"));
+  EXPECT_EQ(middleOf({0, 39}), last);
 }
 
 TEST_F(Selection, SlidesOverThreeSectionsAndScrolls) {

@@ -27,6 +27,7 @@ ProgressOverlay::ProgressOverlay(const QRectF& frame)
   title_->setAlignment(Qt::AlignHCenter);
   details_->setAlignment(Qt::AlignHCenter);
   details_->setLines(0);
+  details_->setBalanced(true);
 }
 
 void ProgressOverlay::setCustomView(ViewPtr view) {

@@ -130,6 +130,8 @@ Entry finger(const QString& title, FingerprintSensor::Finger finger) {
 void chooseFile(QWidget& window) {
   QFileDialog dialog(&window, "打开文件");
   dialog.setFileMode(QFileDialog::ExistingFile);
+  // Where the program was started, there are no files of the person's.
+  if (dialog.directory() == QDir::current()) dialog.setDirectory(QDir::homePath());
   const std::pair<QFileDialog::DialogLabel, const char*> labels[] = {
       {QFileDialog::LookIn, "位置："},   {QFileDialog::FileName, "文件名："},
       {QFileDialog::FileType, "类型："}, {QFileDialog::Accept, "打开"},

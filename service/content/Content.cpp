@@ -49,8 +49,11 @@ std::filesystem::path Content::path(std::string_view sha1) const {
 
 std::string Content::add(std::string_view bytes) {
   std::string sha1 = base::sha1(bytes);
-  if (!store_->add(sha1, bytes))
-    throw std::runtime_error("cannot write " + store_->path(sha1).string());
+  if (!store_->add(sha1, bytes)) {
+    const bool isFull = std::ssize(bytes) > store_->room();
+    throw std::runtime_error("cannot write " + store_->path(sha1).string() +
+                             (isFull ? ": the disk is nearly full" : ""));
+  }
   return sha1;
 }
 

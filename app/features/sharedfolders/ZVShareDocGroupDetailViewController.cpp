@@ -284,7 +284,11 @@ void GroupPage::upload(const ZVAssetInfoList& assets, ZVUploadQuality quality) {
 }
 
 void GroupPage::copyIn(const OwnItems& items) {
-  const auto answered = [refresh = weakly([this] { delayBeginLoadData(); })](const Error& error) {
+  const auto refresh = weakly([this] {
+    startLoad(true);
+    delayBeginLoadData();  // a service may still be copying
+  });
+  const auto answered = [refresh](const Error& error) {
     error ? actions::showFailure(error, "转存失败!") : refresh();
   };
   sdk().copyShareAlbumDirFileFromZelvar(items.dirs, items.files, items.srcDirkey,

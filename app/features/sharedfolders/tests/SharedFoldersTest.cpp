@@ -280,6 +280,8 @@ TEST_F(SharedFolders, OwnFilesAndPhotosAreAddedTogether) {
   owner.tap({"添加文件"});
   owner.driver.tap({25, owner.driver.frameOf("docs").center().y()});
   owner.tapFor("共享", "正在添加到共享目录");
+  owner.driver.wait(1);
+  EXPECT_TRUE(owner.driver.sees("docs")) << "it does not wait for more to come";
   owner.phone.screenshot("detail");
   owner.tap({"docs"});
   EXPECT_TRUE(owner.driver.sees("deep.txt"));

@@ -31,7 +31,7 @@ void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
   const int64_t used = account.tree.usedSpace(account.user);
   const int64_t room = std::min(kTotalSpace - used, account.contents.room());
   reply.set_uin(account.user);
-  reply.set_nickname(value(account, "nickname").value_or(""));
+  reply.set_nickname(nicknameOf(account, account.user));
   reply.set_root_dirkey(root.key);
   reply.set_main_dirkey(root.key);
   reply.set_total_space(used + room);

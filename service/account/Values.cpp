@@ -30,7 +30,8 @@ int64_t numberValue(const Account& account, const std::string& name) {
 std::string nicknameOf(const Account& account, uint64_t user) {
   Account other = account;
   other.user = user;
-  return value(other, "nickname").value_or("");
+  const std::string name = value(other, "nickname").value_or("");
+  return name.empty() && user != 0 ? std::to_string(user) : name;
 }
 
 }  // namespace service

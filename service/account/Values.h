@@ -17,7 +17,7 @@ void removeValue(const Account& account, const std::string& name);
 /// 0 when missing.
 int64_t numberValue(const Account& account, const std::string& name);
 
-/// Of any user; empty for an unknown one.
+/// Of any user; the number of one who has none.
 std::string nicknameOf(const Account& account, uint64_t user);
 
 }  // namespace service

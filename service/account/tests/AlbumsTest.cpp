@@ -209,6 +209,13 @@ TEST_F(SharedAlbums, NewsReachTheOtherMembersUntilTheyLook) {
   EXPECT_EQ(ada.albums().dirs(0).recent_op().description(), "Somebody上传了3个文件");
 }
 
+TEST_F(SharedAlbums, AMemberWithoutANameIsKnownByTheNumber) {
+  cloud.addUser(4, "");
+  AlbumCaller nameless{cloud, 4};
+  nameless.join(album);
+  EXPECT_EQ(ada.albums().dirs(0).recent_op().description(), "4加入了共享目录");
+}
+
 TEST_F(SharedAlbums, APostThatIsAskedForNamesAllOfItsFiles) {
   constexpr int kFiles = 120;
   for (int i = 0; i < kFiles; ++i) {

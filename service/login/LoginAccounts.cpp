@@ -70,7 +70,9 @@ void LoginAccounts::update(const LoginAccount& account) {
 }
 
 std::optional<LoginAccount> LoginAccounts::find(uint32_t uin) {
-  return accountIn(query(database_, "SELECT * FROM account WHERE uin = ?", uin));
+  auto account = accountIn(query(database_, "SELECT * FROM account WHERE uin = ?", uin));
+  if (account) account->avatar = QString::fromStdString(cloud_.avatar(uin));
+  return account;
 }
 
 std::optional<LoginAccount> LoginAccounts::findNamed(const QString& name) {

@@ -22,6 +22,8 @@ struct LoginAccount {
   /// Devices that the account does not know need an SMS code.
   bool isLocked = false;
   int wrongPasswords = 0;
+  /// The address of the picture, which the cloud draws; find() tells it.
+  QString avatar{};
 };
 
 /// Who may log in, and the devices that each account knows. One thread at a time.

@@ -1,6 +1,7 @@
 #include "service/login/LoginTickets.h"
 
 #include "sdk/login/wire/TicketTlvs.h"
+#include "sdk/login/wire/VerificationTlvs.h"
 
 namespace service {
 namespace {
@@ -48,6 +49,7 @@ void addUser(TlvList& records, const LoginAccount& account) {
   records.add<AuthexTlv_0x113>().dwUin = account.uin;
   records.add<AuthexTlv_0x118>().sName = account.name;
   records.add<AuthexTlv_0x11a>().sNickName = account.nickname;
+  records.add<AuthexTlv_0x167>().sImgUrl = account.avatar;
   records.add<AuthexTlv_0x186>().cFlag = account.hasPassword;
   records.add<AuthexTlv_0x130>().dwTime = static_cast<uint32_t>(base::clock().wallSeconds());
   records.add<AuthexTlv_0x11f>().dwExchangeTime = kTicketSeconds;

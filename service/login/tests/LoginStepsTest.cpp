@@ -97,6 +97,7 @@ TEST_F(LoginStepsTest, APasswordGivesTheTicketsThatWereAskedFor) {
   EXPECT_EQ(phone.engine->sigTlvDictByTag(0x11D).size(), 2u);
   EXPECT_EQ(phone.st().sigKey.size(), 16);
   EXPECT_EQ(phone.engine->basicTlv<AuthexTlv_0x11a>()->sNickName, "Ada");
+  EXPECT_TRUE(phone.engine->basicTlv<AuthexTlv_0x167>()->sImgUrl.contains("/avatar/"));
   phone.run(
       [] { EXPECT_GT(AuthexPlatformInfo::shared()->config.sigVailidateBySigType(0x120), 0u); });
 }

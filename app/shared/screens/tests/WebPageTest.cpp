@@ -1,7 +1,11 @@
 #include "app/shared/screens/web/WebViewController.h"
+#include "app/shared/views/drawing/ViewSugar.h"
+#include "app/shared/views/messages/XKActivityIndicatorView.h"
 #include "app/testing/AppTest.h"
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/events/Application.h"
+#include "platform/ui/view/Screen.h"
+#include "platform/ui/view/Window.h"
 
 namespace {
 
@@ -96,6 +100,25 @@ TEST_F(WebPage, OnlyRealFailuresReplaceAFixedTitle) {
   fail("HttpErrorDomain", -1004);
   EXPECT_TRUE(driver.sees("加载失败"));
   EXPECT_TRUE(driver.sees("请检查网络后重新加载"));
+}
+
+TEST_F(WebPage, ASpinnerShowsWhileAPageTakesLong) {
+  phone.show([] {
+    const auto page = std::make_shared<WebViewController>();
+    page->setLoadedURL(Url("https://a.test"));
+    return page;
+  });
+  const auto spinsAfter = [&](auto event) {
+    phone.run([&] { event(browser->events); });
+    driver.wait(1.5);
+    return phone.get([] {
+      return std::ranges::any_of(ui::Screen::main().windows(), [](const auto& window) {
+        return !window->isHidden() && views::firstViewOfClass<XKActivityIndicatorView>(*window);
+      });
+    });
+  };
+  EXPECT_TRUE(spinsAfter([](auto& events) { events.started(); }));
+  EXPECT_FALSE(spinsAfter([](auto& events) { events.finished(); }));
 }
 
 TEST(WebQuery, TheLastOfEqualKeysHoldsAndAPlusIsASpace) {

@@ -21,6 +21,8 @@ namespace {
 constexpr int kCannotShowUrl = 101;
 constexpr int kLoadInterrupted = 102;
 constexpr int kFirstHttpError = 400;
+/// Most pages are there before it shows.
+constexpr double kSecondsBeforeSpinner = 1;
 
 bool hasScheme(const Url& url, const char* scheme) {
   return url.scheme().compare(QLatin1String(scheme), Qt::CaseInsensitive) == 0;
@@ -105,6 +107,10 @@ void WebViewController::viewDidLoad() {
 
 void WebViewController::viewWillAppear(bool) {
   setToolbarHidden(true, false);
+}
+
+void WebViewController::viewWillDisappear(bool) {
+  hideSpinner();
 }
 
 void WebViewController::viewDidLayoutSubviews() {
@@ -233,11 +239,21 @@ void WebViewController::setToolbarHidden(bool hidden, bool animated) {
 void WebViewController::startLoading() {
   toolBar_->setLoading(true);
   updateToolbar();
+  calls_.cancel("spinner");
+  calls_.later("spinner", kSecondsBeforeSpinner, [this] {
+    if (isVisible()) loadingTip_.show();
+  });
 }
 
 void WebViewController::stopLoading() {
   toolBar_->setLoading(false);
   updateToolbar();
+  hideSpinner();
+}
+
+void WebViewController::hideSpinner() {
+  calls_.cancel("spinner");
+  loadingTip_.hide();
 }
 
 void WebViewController::updateToolbar() {

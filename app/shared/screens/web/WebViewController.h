@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/routes/ZVSchemeHandlerDelegate.h"
+#include "app/shared/views/messages/LoadingTip.h"
 #include "platform/desk/WebView.h"
 #include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/foundation/text/Url.h"
@@ -55,6 +56,7 @@ class WebViewController : public ui::ViewController,
 
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
   void viewDidLayoutSubviews() override;
 
  protected:
@@ -78,6 +80,7 @@ class WebViewController : public ui::ViewController,
   void refreshAction();
   void backAction();
   void leavePage();
+  void hideSpinner();
 
   const std::shared_ptr<desk::WebView> webView_;
   const std::shared_ptr<WebToolBar> toolBar_;
@@ -86,4 +89,5 @@ class WebViewController : public ui::ViewController,
   platform::Url currentURL_;
   int load_ = 0;  // counts starts and failures, so that a late title is dropped
   platform::DelayedCalls calls_;
+  LoadingTip loadingTip_;
 };

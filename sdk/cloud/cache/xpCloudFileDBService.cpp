@@ -361,12 +361,11 @@ void xpCloudFileDBService::insertCloudDirkeyList(const Login& login,
   });
 }
 
-void xpCloudFileDBService::deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey) {
+void xpCloudFileDBService::deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey,
+                                                 const std::string& version) {
   worker_.write(login, kService + "deleteCloudDirkeyList", [=](base::Database& database) {
-    run(database,
-        "DELETE FROM table_dirkey WHERE dirkey = ?1 AND NOT EXISTS "
-        "(SELECT 1 FROM table_dir_version WHERE dirkey = ?1 AND version = '')",
-        dirkey);
+    if (stateOf(database, dirkey).version == version)
+      run(database, "DELETE FROM table_dirkey WHERE dirkey = ?", dirkey);
   });
 }
 

@@ -120,8 +120,9 @@ class xpCloudFileDBService {
   /// With the version of the list of changes that named them, under its number.
   void insertCloudDirkeyList(const Login& login, const cloud::DirkeySet& dirkeys, int listNumber,
                              const std::string& version);
-  /// Unless it has to be loaded once more.
-  void deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey);
+  /// If the cache holds the directory as of that version. It doesn't when a page could not be
+  /// stored, or when the directory has to be loaded once more.
+  void deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey, const std::string& version);
 
   // What the user did, once the service has agreed. Entries that a later request has found changed
   // stay as that one shows them. The entries that were changed come back.

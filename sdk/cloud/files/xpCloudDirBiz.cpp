@@ -47,8 +47,9 @@ struct xpCloudDirBiz::Sync {
   // The chain's own.
   int emptyPages = 0;  // in a row
   bool hasBegunAnew = false;
-  size_t shown = 0;  // entries at the last delivery
-  size_t added = 0;  // since then
+  size_t shown = 0;          // entries at the last delivery
+  size_t added = 0;          // since then
+  std::string version = {};  // at the end
 
   const std::string& logName() const { return startedByWalk ? walking : listing; }
 };
@@ -231,11 +232,12 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
   if (!finished) {
     return requestPage(sync, nextUpward, {.version = page.version, .loadSince = state.loadSince});
   }
-  if (state.loadSince != 0) return finishLoad(sync, page.version);
+  sync->version = page.version;
+  if (state.loadSince != 0) return finishLoad(sync);
   finish(sync, xpZelvarDataFrom::network, 0);
 }
 
-void xpCloudDirBiz::finishLoad(const SyncPtr& sync, const std::string& version) {
+void xpCloudDirBiz::finishLoad(const SyncPtr& sync) {
   const auto takeOut = [=, this](const Entries& gone, int) {
     {
       const Lock lock(mutex_);
@@ -249,7 +251,7 @@ void xpCloudDirBiz::finishLoad(const SyncPtr& sync, const std::string& version) 
   std::unique_lock lock(mutex_);
   const size_t files = memory_.confirmedFiles(sync->dirkey);
   lock.unlock();
-  cloud::fileCache().finishCloudDirLoad(sync->login, sync->dirkey, version, files, takeOut);
+  cloud::fileCache().finishCloudDirLoad(sync->login, sync->dirkey, sync->version, files, takeOut);
 }
 
 void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {
@@ -297,7 +299,7 @@ bool xpCloudDirBiz::forget(const SyncPtr& sync, const xpCloudFileDBService::Requ
   const Entries entries = memory_.of(dirkey);
   for (const auto& dir : *entries.dirs) due_.insert(cloud::keyOf(*dir));
   memory_.drop(dirkey);
-  if (!due_.contains(dirkey)) cloud::fileCache().deleteCloudDirkeyList(sync->login, dirkey);
+  if (!due_.contains(dirkey)) cloud::fileCache().deleteCloudDirkeyList(sync->login, dirkey, "");
   return true;
 }
 
@@ -401,7 +403,8 @@ void xpCloudDirBiz::leave(const WalkPtr& walk, const SyncPtr& sync, int code) {
     if (!next) walk_.reset();
     if (code == 0) {
       // A directory that failed stays due in the cache, for the next walk.
-      if (!due_.contains(dirkey)) cloud::fileCache().deleteCloudDirkeyList(walk->login, dirkey);
+      if (!due_.contains(dirkey))
+        cloud::fileCache().deleteCloudDirkeyList(walk->login, dirkey, sync->version);
       // The cache holds it now. But whoever has it on the screen goes on with what memory holds.
       if (!sync->listed && !syncs_.contains(dirkey)) memory_.drop(dirkey);
     }

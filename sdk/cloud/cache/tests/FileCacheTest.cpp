@@ -218,7 +218,7 @@ TEST_F(FileCache, AMissingFolderDoesNotTakeTheFilesOfItsSubFoldersAlong) {
   run([&] {
     storeListing({file("1", "gone.jpg")}, {moved});
     storeCategory(2, {photo});
-    cache().deleteCloudDirkeyList(currentLogin(), {"moved"});
+    cache().deleteCloudDirkeyList(currentLogin(), {"moved"}, "");
     cache().forgetCloudDir(currentLogin(), cache().ask(), {"root"});
     cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet found, int) { due = found; });
   });
@@ -230,7 +230,7 @@ TEST_F(FileCache, AFolderWithCachedFilesIsDueUntilItsParentNamesIt) {
   const auto due = [this] {
     DirkeySet found;
     run([&] {
-      cache().deleteCloudDirkeyList(currentLogin(), {"root"});  // has been visited
+      cache().deleteCloudDirkeyList(currentLogin(), {"root"}, "");  // has been visited
       cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet all, int) { found = all; });
     });
     return found;
@@ -305,7 +305,7 @@ TEST_F(FileCache, AFolderIsLoadedAnewWhenACategoryTakesItsRowsOut) {
         version = "<" + dir.version + ">";
       });
       // A sync that began before does not make up for it.
-      cache().deleteCloudDirkeyList(currentLogin(), {"root"});
+      cache().deleteCloudDirkeyList(currentLogin(), {"root"}, "7");
       cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet found, int) { due = found; });
     });
   });

@@ -3,6 +3,7 @@
 
 #include <fstream>
 
+#include "base/Database.h"
 #include "base/Process.h"
 #include "base/Simulation.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
@@ -335,6 +336,31 @@ TEST_F(Walking, ComesBackToADirectoryThatFailed) {
   start();
   serveTree(tree);
   EXPECT_THAT(walked(), ElementsAre("root 2", "a 1", "c 0 end"));
+}
+
+TEST_F(Walking, ComesBackToADirectoryThatCouldNotBeStored) {
+  context->on<FolderRequest, FolderResponse>(
+      2222, [](const FolderRequest& request, FolderResponse& answer) {
+        if (request.local_version().empty()) {
+          request.dirkey() == "root" ? answer.add_dirs()->set_dirkey("a") : add(answer, "a.txt", 0);
+        }
+        answer.set_server_version("v");
+        answer.set_finish_flag(true);
+        return 0;
+      });
+  const auto change = [this](const char* sql) {
+    for (const auto& file : std::filesystem::directory_iterator(context->getCachePath())) {
+      if (file.path().extension() == ".db") base::Database(file.path()).execute(sql);
+    }
+  };
+  EXPECT_EQ(filesNamed("a"), 0u);  // makes the cache
+  change(
+      "CREATE TRIGGER full BEFORE INSERT ON table_file BEGIN SELECT RAISE(ABORT, 'no space'); END");
+  walked();
+  EXPECT_EQ(filesNamed("a"), 0u);
+  change("DROP TRIGGER full");
+  walked();
+  EXPECT_EQ(filesNamed("a"), 1u);
 }
 
 TEST_F(Walking, VisitsWhatTheServiceNamesAsChanged) {

@@ -294,6 +294,44 @@ class Story {
     }
   }
 
+  /// Opens the lists that come page by page, and scrolls them to their end.
+  void scrollThroughLists() {
+    whenAllIsQuiet();
+    for (const int category : {1, 3, 5}) {
+      Lines shown;
+      bool more = true;
+      for (bool refresh = true; more; refresh = false) {
+        const auto deliver = [&](const FileList& added, const FileList& removed, bool hasMore, bool,
+                                 xpZelvarDataFrom, int code) {
+          EXPECT_EQ(code, 0);
+          more = hasMore && code == 0;
+          for (const auto& file : removed ? *removed : Files()) shown.erase(file->file_id());
+          for (const auto& file : added ? *added : Files()) {
+            if (!shown.contains(file->file_id())) shown.insert(file->file_id());
+          }
+        };
+        const auto keep = [&](const std::vector<std::string>& ids) {
+          const std::set<std::string> left(ids.begin(), ids.end());
+          std::erase_if(shown, [&](const std::string& id) { return !left.contains(id); });
+        };
+        await([&](auto done) {
+          base::shared<xpCloudFileBiz>()->fetchFileList(
+              category, refresh, {.count = static_cast<uint32_t>(shown.size())},
+              [=](const FileList& added, const FileList& removed, bool hasMore, bool finished,
+                  xpZelvarDataFrom source, int code) {
+                deliver(added, removed, hasMore, finished, source, code);
+                if (finished) done();
+              },
+              keep);
+        });
+      }
+      const auto files = onService<FileList>([&] { return other(phone_->uin).category(category); });
+      Lines ids;
+      for (const auto& file : *files) ids.insert(file->file_id());
+      expectSame(shown, ids, "scrolled through category " + std::to_string(category));
+    }
+  }
+
   /// Whatever nobody opens, the walk alone brings up to date.
   void searchAfterAWalk() {
     const Tree expected = whenAllIsQuiet();
@@ -651,6 +689,8 @@ TEST(SyncSimulation, EndsInTheServicesStateWhateverHappensOnTheWay) {
       if (seed % 2 == 1) story.catchUp();
     }
     story.settle();
+    story.run(15);
+    story.scrollThroughLists();
     story.run(15);
     story.searchAfterAWalk();
   });

@@ -8,18 +8,35 @@
 namespace {
 
 const QString CLIP_TEXT_KEY = QStringLiteral("CLIP_TEXT_KEY");
+const QString kSentTextKey = QStringLiteral("SENT_TEXT_KEY");
+const QString kVersionBeforeKey = QStringLiteral("VERSION_BEFORE_KEY");
 
 }  // namespace
 
 SendDataModel::SendDataModel(QString savedPath) : savedPath_(std::move(savedPath)) {
-  if (const auto bytes = platform::files::read(savedPath_)) {
-    clipText_ = platform::Archive::read(*bytes).toMap().value(CLIP_TEXT_KEY).toString();
+  const auto bytes = platform::files::read(savedPath_);
+  const QVariantMap kept = bytes ? platform::Archive::read(*bytes).toMap() : QVariantMap();
+  clipText_ = kept.value(CLIP_TEXT_KEY).toString();
+  if (kept.contains(kSentTextKey)) {
+    unconfirmed_ = {kept[kSentTextKey].toString(), kept[kVersionBeforeKey].toLongLong()};
   }
 }
 
 void SendDataModel::setClipText(const QString& text) {
-  if (std::exchange(clipText_, text) == text) return;
+  if (std::exchange(clipText_, text) != text) write();
+}
+
+void SendDataModel::setUnconfirmed(std::optional<SentText> sent) {
+  unconfirmed_ = std::move(sent);
+  write();
+}
+
+void SendDataModel::write() const {
+  QVariantMap kept{{CLIP_TEXT_KEY, clipText_}};
+  if (unconfirmed_) {
+    kept[kSentTextKey] = unconfirmed_->text;
+    kept[kVersionBeforeKey] = qlonglong{unconfirmed_->versionBefore};
+  }
   platform::files::createFolder(QFileInfo(savedPath_).path());
-  platform::files::replace(savedPath_,
-                           platform::Archive::write(QVariantMap{{CLIP_TEXT_KEY, text}}));
+  platform::files::replace(savedPath_, platform::Archive::write(kept));
 }

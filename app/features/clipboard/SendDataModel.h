@@ -1,10 +1,18 @@
 #pragma once
 
 #include <QString>
+#include <optional>
 
-/// The text that a user has composed and not sent yet, kept in a file across restarts. Main thread.
+/// The text that a user has composed and not sent yet, and the one that was sent last, kept in a
+/// file across restarts. Main thread.
 class SendDataModel {
  public:
+  struct SentText {
+    QString text;
+    /// Of the clipboard.
+    int64_t versionBefore = 0;
+  };
+
   /// A file that is missing or damaged holds no text.
   explicit SendDataModel(QString savedPath);
 
@@ -12,7 +20,14 @@ class SendDataModel {
   /// When the file can't be written, the text lives in memory only.
   void setClipText(const QString& text);
 
+  /// There until it is known to have arrived.
+  const std::optional<SentText>& unconfirmed() const { return unconfirmed_; }
+  void setUnconfirmed(std::optional<SentText> sent);
+
  private:
+  void write() const;
+
   const QString savedPath_;
   QString clipText_;
+  std::optional<SentText> unconfirmed_;
 };

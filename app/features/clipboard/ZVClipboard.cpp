@@ -116,7 +116,6 @@ void ZVClipboard::willLogout() {
   hasNewItem_ = false;
   download_.end();
   upload_.end();
-  unconfirmed_.reset();
   sentVersion_ = 0;
   calls_.cancelAll();
   observer_.removeAll();
@@ -209,14 +208,16 @@ void ZVClipboard::sendText(const QString& text, std::function<void(bool)> done) 
   const Sent sent = [this, text, done](int64_t version, const Error& error) {
     upload_.end();
     if (!error) {
-      unconfirmed_.reset();
+      const auto last = sendData_->unconfirmed();
+      if (last && last->text == text) sendData_->setUnconfirmed(std::nullopt);
       sentVersion_ = std::max(sentVersion_, version);
       if (unsentText() == text) setUnsentText("");
     }
     done(!error);
   };
-  if (unconfirmed_ && unconfirmed_->text == text) return findOrAdd(*unconfirmed_, sent);
-  unconfirmed_ = {text, std::max(storedVersion(), sentVersion_)};
+  const auto earlier = sendData_->unconfirmed();
+  if (earlier && earlier->text == text) return findOrAdd(*earlier, sent);
+  sendData_->setUnconfirmed({{text, std::max(storedVersion(), sentVersion_)}});
   add(text, sent);
 }
 
@@ -225,7 +226,7 @@ void ZVClipboard::add(const QString& text, const Sent& sent) {
 }
 
 /// The other devices would get the text twice when only the answer to the earlier request was lost.
-void ZVClipboard::findOrAdd(const Unconfirmed& earlier, const Sent& sent) {
+void ZVClipboard::findOrAdd(const SendDataModel::SentText& earlier, const Sent& sent) {
   const auto isIt = [text = earlier.text](const ZelvarClipBoardMsgPtr& message) {
     const ZelvarClipBoardItemList items = message->items();
     return message->deviceID() == thisDevice() && items.size() == 1 &&

@@ -54,11 +54,6 @@ class ZVClipboard final : public ZVServiceProtocol,
     std::optional<int64_t> sentMs_;
   };
 
-  /// A text that was sent, and has arrived or not.
-  struct Unconfirmed {
-    QString text;
-    int64_t versionBefore;
-  };
   using Sent = std::function<void(int64_t version, const platform::Error& error)>;
 
   /// A callable for any thread that runs the step on main, unless the user has changed by then.
@@ -74,7 +69,7 @@ class ZVClipboard final : public ZVServiceProtocol,
   void setLastFetch(Fetch fetch);
   void setHasNewItem(bool hasNewItem);
   void add(const QString& text, const Sent& sent);
-  void findOrAdd(const Unconfirmed& earlier, const Sent& sent);
+  void findOrAdd(const SendDataModel::SentText& earlier, const Sent& sent);
 
   /// 0 while nobody is signed in.
   int64_t uin_ = 0;
@@ -84,7 +79,6 @@ class ZVClipboard final : public ZVServiceProtocol,
   int retryCount_ = 0;
   InFlight download_;
   InFlight upload_;
-  std::optional<Unconfirmed> unconfirmed_;
   /// Of the last own text that has arrived.
   int64_t sentVersion_ = 0;
   const platform::Queue storeQueue_{"clipboard store"};

@@ -52,6 +52,7 @@ class Exchange {
     const base::Block events[] = {
         [&] { send(device); },
         [&] { send(device); },
+        [&] { sendAgain(device); },
         [&] { fetch(device); },
         [&] { fetch(device); },
         [&] { addFault(); },
@@ -72,6 +73,15 @@ class Exchange {
       clipboard->sendText(clipboard->unsentText(), [this, text, user = device.user](bool success) {
         if (success) confirmed_[user].push_back(text);
       });
+    });
+  }
+
+  /// The person has given up waiting, and comes back later.
+  void sendAgain(Device& device) {
+    world_.machine.runFor(std::chrono::minutes(2));
+    device.phone.run([] {
+      const auto& clipboard = ZVClipboard::sharedInstance();
+      if (!clipboard->unsentText().isEmpty()) clipboard->sendText(clipboard->unsentText(), {});
     });
   }
 

@@ -274,13 +274,9 @@ class Story {
     for (const int category : kCategories) {
       const auto files = onService<FileList>([&] { return other(user).category(category); });
       Lines lines;
-      std::set<std::string> ids;
-      for (const auto& file : *files) {
-        lines.insert(starredLineOf(*file));
-        ids.insert(file->file_id());
-      }
+      for (const auto& file : *files) lines.insert(starredLineOf(*file));
       expectSame(cachedCategory(category), lines, "category " + std::to_string(category));
-      EXPECT_EQ(kept_->lists[category].ids, ids) << "kept of category " << category;
+      EXPECT_EQ(kept_->lists[category].ids, idsOf(files)) << "kept of category " << category;
     }
     phone_->lossPercent = kLossPercent;
   }
@@ -298,38 +294,26 @@ class Story {
   void scrollThroughLists() {
     whenAllIsQuiet();
     for (const int category : {1, 3, 5}) {
-      Lines shown;
+      KeptLists::List list;
       bool more = true;
       for (bool refresh = true; more; refresh = false) {
-        const auto deliver = [&](const FileList& added, const FileList& removed, bool hasMore, bool,
-                                 xpZelvarDataFrom, int code) {
-          EXPECT_EQ(code, 0);
-          more = hasMore && code == 0;
-          for (const auto& file : removed ? *removed : Files()) shown.erase(file->file_id());
-          for (const auto& file : added ? *added : Files()) {
-            if (!shown.contains(file->file_id())) shown.insert(file->file_id());
-          }
-        };
-        const auto keep = [&](const std::vector<std::string>& ids) {
-          const std::set<std::string> left(ids.begin(), ids.end());
-          std::erase_if(shown, [&](const std::string& id) { return !left.contains(id); });
-        };
         await([&](auto done) {
           base::shared<xpCloudFileBiz>()->fetchFileList(
-              category, refresh, {.count = static_cast<uint32_t>(shown.size())},
-              [=](const FileList& added, const FileList& removed, bool hasMore, bool finished,
-                  xpZelvarDataFrom source, int code) {
-                deliver(added, removed, hasMore, finished, source, code);
+              category, refresh, {.count = static_cast<uint32_t>(list.ids.size())},
+              [&, done](const FileList& added, const FileList& removed, bool hasMore, bool finished,
+                        xpZelvarDataFrom, int code) {
+                EXPECT_EQ(code, 0);
+                list.merge(added, removed);
+                more = hasMore && code == 0;
                 if (finished) done();
               },
-              keep);
+              [&](const auto& ids) { list.keepOnly(ids); });
         });
       }
       const auto files = onService<FileList>([&] { return other(phone_->uin).category(category); });
-      Lines ids;
-      for (const auto& file : *files) ids.insert(file->file_id());
-      expectSame(shown, ids, "scrolled through category " + std::to_string(category));
+      EXPECT_EQ(list.ids, idsOf(files)) << "scrolled through category " << category;
     }
+    phone_->lossPercent = kLossPercent;
   }
 
   /// Whatever nobody opens, the walk alone brings up to date.
@@ -381,18 +365,12 @@ class Story {
                              xpZelvarDataFrom, int code) {
       see(user, nullptr, added);
       KeptLists::List& list = all->lists[category];
-      if (code == 0) {
-        for (const auto& file : removed ? *removed : Files()) list.ids.erase(file->file_id());
-        for (const auto& file : added ? *added : Files()) list.ids.insert(file->file_id());
-      }
+      if (code == 0) list.merge(added, removed);
       if (!finished) return;
       list.isLoading = false;
       for (const auto& each : std::exchange(list.waiting, {})) each(code);
     };
-    const auto keep = [=, all = kept_](const std::vector<std::string>& ids) {
-      const std::set<std::string> left(ids.begin(), ids.end());
-      std::erase_if(all->lists[category].ids, [&](const auto& id) { return !left.contains(id); });
-    };
+    const auto keep = [=, all = kept_](const auto& ids) { all->lists[category].keepOnly(ids); };
     base::shared<xpCloudFileBiz>()->fetchFileListRecursively(category, 0, deliver, keep);
   }
 
@@ -647,14 +625,19 @@ class Story {
   Lines foundFiles() {
     Lines lines;
     await([&](auto done) {
-      base::shared<xpCloudFileBiz>()->searchFileFromDB("-", 1000,
-                                                       [&, done](const FileList& files, int) {
-                                                         for (const auto& file : *files)
-                                                           lines.insert(lineOf(*file));
-                                                         done();
-                                                       });
+      const auto use = [&, done](const FileList& files, int) {
+        for (const auto& file : *files) lines.insert(lineOf(*file));
+        done();
+      };
+      base::shared<xpCloudFileBiz>()->searchFileFromDB("-", 1000, use);
     });
     return lines;
+  }
+
+  static std::set<std::string> idsOf(const FileList& files) {
+    std::set<std::string> ids;
+    for (const auto& file : files ? *files : std::vector<FilePtr>()) ids.insert(file->file_id());
+    return ids;
   }
 
   /// What the app holds of each category, for one login.
@@ -663,10 +646,18 @@ class Story {
       std::set<std::string> ids;
       bool isLoading = false;
       std::vector<std::function<void(int)>> waiting;
+
+      void merge(const FileList& added, const FileList& removed) {
+        for (const std::string& id : idsOf(removed)) ids.erase(id);
+        ids.merge(idsOf(added));
+      }
+      void keepOnly(const std::vector<std::string>& left) {
+        const std::set<std::string> all(left.begin(), left.end());
+        std::erase_if(ids, [&](const std::string& id) { return !all.contains(id); });
+      }
     };
     std::map<int, List> lists;
   };
-  using Files = std::vector<FilePtr>;
 
   const base::testing::TempFolder folder_;
   base::Simulation machine_;

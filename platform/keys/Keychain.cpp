@@ -50,6 +50,11 @@ bool replaceBoth(const std::filesystem::path& path, std::string_view bytes) {
   return true;
 }
 
+/// False after damage, and when the program has died between the two.
+bool isCopied(const std::filesystem::path& path) {
+  return base::readFile(path) == base::readFile(copyOf(path));
+}
+
 template <class Items>
 std::optional<Items> unpack(std::string_view bytes) {
   Items items;
@@ -146,10 +151,11 @@ bool Keychain::change(const std::function<void(Items&)>& edit) {
   if (!turn || ::flock(turn->descriptor(), LOCK_EX) != 0 || !refresh()) return false;
   Items items = items_;
   edit(items);
-  if (items == items_) return true;
+  const bool isStored = items == items_;
+  if (isStored && isCopied(file_) && isCopied(keyFile_)) return true;
   if (!writeFiles(items)) {
     base::logError("Keychain", "the keychain cannot be written");
-    return false;
+    return isStored;
   }
   items_ = std::move(items);
   version_ = versionOf(file_);

@@ -228,7 +228,8 @@ fs::path ContentStore::thumbnailPath(std::string_view sha1, int side) const {
 }
 
 void ContentStore::keepThumbnail(std::string_view sha1, int side, std::string_view picture) const {
-  // One that cannot be kept is made again.
+  // One that is not kept is made again.
+  if (std::ssize(picture) > room()) return;
   (void)base::replaceFile(thumbnailPath(sha1, side), picture, base::Durable::process);
   if (!size(sha1)) removeThumbnails(sha1);
 }

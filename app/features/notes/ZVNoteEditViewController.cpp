@@ -146,7 +146,8 @@ void ZVNoteEditViewController::setupSubviews() {
   view()->add(bottomToolBar_);
 }
 
-void ZVNoteEditViewController::viewWillAppear(bool) {
+void ZVNoteEditViewController::viewWillAppear(bool animated) {
+  ZVEditorViewController::viewWillAppear(animated);
   if (content_ == Content::missing) fetchContent();
   if (isEditing()) draft_.changed();  // another editor of the note may have dropped it
 }

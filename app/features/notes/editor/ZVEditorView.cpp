@@ -87,8 +87,15 @@ void ZVEditorView::setEditable(bool editable) {
   if (contentField_) contentField_->setEditable(editable);
 }
 
+/// The first start of the browser holds everything up: keys wait already when the view comes into
+/// its window.
 void ZVEditorView::takeKeys() {
+  wantsKeys_ = !window();
   webView_->becomeFocus();
+}
+
+void ZVEditorView::didMoveToWindow() {
+  if (window() && std::exchange(wantsKeys_, false)) webView_->becomeFocus();
 }
 
 void ZVEditorView::becomeFirstResponder() {

@@ -90,6 +90,7 @@ class ZVEditorView final : public ui::View,
   void pauseAllVideos() const { page_.send("ZVEditor.pauseAllVideos();"); }
 
   void layout() override;
+  void didMoveToWindow() override;
 
  private:
   class Callback;
@@ -142,6 +143,7 @@ class ZVEditorView final : public ui::View,
   /// The caret's line, in the page's coordinates.
   std::optional<QRectF> caret_;
   bool editable_ = false;
+  bool wantsKeys_ = false;
   bool isPageRequested_ = false;
   std::optional<int64_t> pageLostAtMs_;
   platform::DelayedCalls calls_;

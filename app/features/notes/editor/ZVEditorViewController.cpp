@@ -43,10 +43,13 @@ void ZVEditorViewController::viewDidLoad() {
   editorView_->setDelegate(this);
 }
 
-void ZVEditorViewController::viewDidAppear(bool) {
-  const bool isFirst = !std::exchange(isFirstSetupComplete_, true);
+void ZVEditorViewController::viewWillAppear(bool) {
   // What is typed before the page has loaded belongs to the body, too.
   if (editing_ && !didFinishLoadingEditor_ && !view()->hasFocus()) editorView_->takeKeys();
+}
+
+void ZVEditorViewController::viewDidAppear(bool) {
+  const bool isFirst = !std::exchange(isFirstSetupComplete_, true);
   if (!didFinishLoadingEditor_) return;
   if (isFirst) editorView_->refreshImages();
   if (!editing_) return;

@@ -21,6 +21,7 @@ class ZVEditorViewController : public ui::ViewController,
   bool isEditing() const { return editing_; }
 
   void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
   void viewDidAppear(bool animated) override;
   void viewWillDisappear(bool animated) override;
 

@@ -501,7 +501,7 @@ TEST_F(NoteScreens, APictureIsWhiteWhereItIsClear) {
 
 TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
   phone.run([&] { routes::open(*list, route::Note{}); });
-  driver.settle();
+  driver.wait(0.1);  // it still slides in
   phone.run([] {
     QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
     ASSERT_TRUE(ui::KeyTarget::current());

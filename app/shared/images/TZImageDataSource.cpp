@@ -9,8 +9,10 @@
 #include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Url.h"
 #include "platform/media/Pictures.h"
+#include "platform/net/HttpClient.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/view/Screen.h"
+#include "sdk/transfer/download/DownloadErrors.h"
 #include "sdk/transfer/download/DownloadSDK.h"
 
 using platform::Error;
@@ -30,12 +32,28 @@ void answer(const TZImageRequest& request, const Image& image, const QString& if
   callback(request, {}, TZImageUtil::error(ifNone), 0);
 }
 
+bool isDiskFull(const Error& error) {
+  return error.domain == kDownloadErrorDomain && error.code == kDownloadNotStored;
+}
+
+/// What a full disk does not keep can be shown all the same.
+void fetchIntoMemory(const TZImageRequest& request, QSizeF size, const TZImageCallback& callback) {
+  platform::HttpClient().fetch(
+      {.url = request.url()}, [=](const platform::HttpResponse& response, const Error& error) {
+        Queue::global().async([=] {
+          if (error) return callback(request, {}, error, 1);
+          answer(request, decodePicture(response.body, size), kFileInvalid, callback);
+        });
+      });
+}
+
 void download(const TZImageRequest& request, QSizeF size, const TZImageCallback& callback) {
   const int64_t start = base::clock().monotonicMs();
   DownloadSDK::sharedInstance()->requestWithURL(
       request.url(), request.key(), {}, {},
       [request, size, callback, start](const QVariant& result, const QString& url,
                                        const Error& error, const QString& serverIp) {
+        if (isDiskFull(error)) return fetchIntoMemory(request, size, callback);
         const int64_t milliseconds = base::clock().monotonicMs() - start;
         Queue::global().async([=] {
           const QString path = result.toString();

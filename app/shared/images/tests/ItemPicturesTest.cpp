@@ -39,6 +39,19 @@ TEST(ItemPictures, AThumbnailIsLoadedOnceAndThenLiesUnderItsKey) {
   EXPECT_EQ(server.requests(), 1);
 }
 
+TEST(ItemPictures, AThumbnailIsShownThoughTheDiskTakesNoFile) {
+  const base::testing::TempFolder folder;
+  platform::setRootFolder(QString::fromStdString(folder.path().string()));
+  TZImageConfig::config();
+  ASSERT_TRUE(platform::files::replace(platform::cachesFolder() + "/Download", "no folder"));
+  const PictureServer server;
+  std::vector<ui::Image> loaded;
+  thumbWithSize(*photoAt(server.url(3) + '?'), 256,
+                [&](const ui::Image& image) { loaded.push_back(image); });
+  ASSERT_TRUE(platform::testing::runUntil([&] { return !loaded.empty(); }));
+  EXPECT_TRUE(loaded.front());
+}
+
 TEST(ItemPictures, AnIconEndsTheLoadOfTheItemBefore) {
   const auto view = std::make_shared<TZImageView>();
   ZelvarDir album;

@@ -118,8 +118,11 @@ std::string HttpServer::url(const std::string& path) const {
 void HttpServer::serve(const Handler& handler, Connection& connection, const HttpAdmission& admit) {
   while (const auto request = readHttpRequest(connection, admit)) {
     const auto response = handler(*request, connection);
-    if (!response || !connection.write(toBytes(*response))) return;
-    if (response->part && !connection.write(*response->part)) return;
+    if (!response) return;
+    const std::string bytes = toBytes(*response);
+    const bool isSent =
+        response->part ? connection.write(bytes, *response->part) : connection.write(bytes);
+    if (!isSent) return;
     if (equalIgnoringCase(request->header("Connection"), "close")) return;
   }
 }

@@ -134,8 +134,12 @@ std::optional<std::string> Connection::readUntil(std::string_view mark, size_t c
 }
 
 bool Connection::write(std::string_view bytes) {
+  return send(bytes, MSG_NOSIGNAL);
+}
+
+bool Connection::send(std::string_view bytes, int flags) {
   while (!bytes.empty()) {
-    const ssize_t count = ::send(descriptor_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    const ssize_t count = ::send(descriptor_, bytes.data(), bytes.size(), flags);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0) return false;
     bytes.remove_prefix(static_cast<size_t>(count));
@@ -143,7 +147,8 @@ bool Connection::write(std::string_view bytes) {
   return true;
 }
 
-bool Connection::write(const FilePart& part) {
+bool Connection::write(std::string_view head, const FilePart& part) {
+  if (!send(head, MSG_NOSIGNAL | (part.size > 0 ? MSG_MORE : 0))) return false;
   off_t at = part.from;
   const off_t end = at + part.size;
   while (at < end) {

@@ -40,8 +40,8 @@ class Connection {
   /// Up to and with the mark; nullopt when it does not come within the cap.
   std::optional<std::string> readUntil(std::string_view mark, size_t cap = 65'536);
   bool write(std::string_view bytes);
-  /// Straight from the disk.
-  bool write(const FilePart& part);
+  /// The part comes straight from the disk. The peer wakes once for both.
+  bool write(std::string_view head, const FilePart& part);
 
   /// Looks at what has arrived, without taking it.
   std::string peek(size_t size);
@@ -55,6 +55,8 @@ class Connection {
   int descriptor() const { return descriptor_; }
 
  private:
+  bool send(std::string_view bytes, int flags);
+
   int descriptor_;
   std::string buffered_;
 };

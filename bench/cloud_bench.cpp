@@ -3,6 +3,7 @@
 // The cloud at home with eight clients at once that have many files each: pages of listings and
 // blocks of content served per second, beside SQLite reading the same rows and bare sockets
 // carrying the same bytes.
+#include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
@@ -156,9 +157,13 @@ int main(int count, char** arguments) {
   const std::string head = "GET " + item.download_url().substr(item.download_url().find('/', 8)) +
                            " HTTP/1.1\r\nHost: cloud\r\nCookie: " + item.cookie_name() + "=" +
                            item.cookie_value() + "\r\n";
-  const double serving = together([&](int) { readBlocks(home.port(), head, blocks); });
   const base::LoopbackServer bare(serveBlocks);
-  const double carrying = together([&](int) { readBareBlocks(bare.port(), blocks); });
+  double serving = 1e9;
+  double carrying = 1e9;
+  for (int round = 0; round < 5; ++round) {  // each takes a tenth of a second
+    serving = std::min(serving, together([&](int) { readBlocks(home.port(), head, blocks); }));
+    carrying = std::min(carrying, together([&](int) { readBareBlocks(bare.port(), blocks); }));
+  }
   std::printf("blocks of 512 KiB: %.0f blocks/s  bare sockets %.0f blocks/s  ratio %.2f\n",
               kClients * blocks / serving, kClients * blocks / carrying, carrying / serving);
 }

@@ -105,7 +105,7 @@ void copyFromAlbum(Account& account, const zelvar::DiskFileCopyFromOtherBidMsgRe
       .media = request.ext_info().SerializeAsString()};
   row.reset();
   const Entry folder = account.tree.folder(account.user, request.dst_dirkey());
-  if (account.tree.same(folder, file)) return;
+  if (account.tree.same(account.user, folder, file)) return;
   checkSpace(account, folder, file.size);
   file.name = account.tree.freeName(folder, file.name);
   account.tree.addFile(folder, std::move(file));

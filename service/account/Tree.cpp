@@ -505,14 +505,14 @@ void Tree::setContent(const Entry& file, const std::string& sha, int64_t size) {
   touch(file.parent, change);
 }
 
-std::optional<Entry> Tree::same(const Entry& folder, const Entry& entry) {
+std::optional<Entry> Tree::same(uint64_t sender, const Entry& folder, const Entry& entry) {
   for (int count = 0;; ++count) {
     std::optional<Entry> found = child(folder, numberedName(entry.name, count));
-    if (!found || haveSameContent(entry, *found)) return found;
+    if (!found || haveSameContent(entry, *found, sender)) return found;
   }
 }
 
-bool Tree::haveSameContent(const Entry& one, const Entry& other) {
+bool Tree::haveSameContent(const Entry& one, const Entry& other, uint64_t sender) {
   std::vector<std::pair<Entry, Entry>> left{{one, other}};
   while (!left.empty()) {
     const auto [first, second] = std::move(left.back());
@@ -520,7 +520,11 @@ bool Tree::haveSameContent(const Entry& one, const Entry& other) {
     const bool isEqual =
         first.isFolder == second.isFolder && first.sha == second.sha && first.size == second.size;
     if (!isEqual) return false;
-    if (!first.isFolder) continue;
+    if (!first.isFolder) {
+      const bool isSenders = second.user == sender || mediaOf(second).uploader_uin() == sender;
+      if (!isSenders) return false;
+      continue;
+    }
     std::vector<Entry> entries = children(first);
     if (entries.size() != children(second).size()) return false;
     for (Entry& entry : entries) {
@@ -534,7 +538,7 @@ bool Tree::haveSameContent(const Entry& one, const Entry& other) {
 
 void Tree::copy(const Entry& entry, const Entry& to) {
   if (isInside(to, entry.id)) throw Refusal{Code::badRequest};
-  copyEach({entry}, to, [&](const Entry& each, const Entry& parent) -> std::optional<Entry> {
+  const auto copyOne = [&](const Entry& each, const Entry& parent) -> std::optional<Entry> {
     Entry made = each;
     made.user = parent.user;
     made.key.clear();
@@ -546,16 +550,18 @@ void Tree::copy(const Entry& entry, const Entry& to) {
     made = insert(std::move(made));
     if (!each.isFolder) return std::nullopt;
     return made;
-  });
+  };
+  copyEach(to.user, {entry}, to, copyOne);
 }
 
-void Tree::copyEach(std::vector<Entry> entries, const Entry& to, const CopyOne& copyOne) {
+void Tree::copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to,
+                    const CopyOne& copyOne) {
   struct Level {
     std::vector<Entry> entries;
     Entry to;
     size_t next = 0;
   };
-  std::erase_if(entries, [&](const Entry& entry) { return same(to, entry).has_value(); });
+  std::erase_if(entries, [&](const Entry& entry) { return same(sender, to, entry).has_value(); });
   // No recursion: folders may lie deeper in each other than the stack allows.
   std::vector<Level> levels{{std::move(entries), to}};
   while (!levels.empty()) {

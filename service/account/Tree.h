@@ -133,14 +133,15 @@ class Tree {
   void setContent(const Entry& file, const std::string& sha, int64_t size);
   /// What the folder has of the entry: one of the same name, or that with a number, and the same
   /// content with everything below. An earlier request may have brought it, and its answer was
-  /// lost.
-  std::optional<Entry> same(const Entry& folder, const Entry& entry);
+  /// lost. In an album, the files of other members don't count: they may delete them.
+  std::optional<Entry> same(uint64_t sender, const Entry& folder, const Entry& entry);
   /// Copies with everything below what the folder does not have yet; a taken name gets a number.
   void copy(const Entry& entry, const Entry& to);
   /// Copies one entry into a folder; returns the new folder when the entry is one.
   using CopyOne = std::function<std::optional<Entry>(const Entry& entry, const Entry& to)>;
   /// Calls it for those that the folder does not have yet, and for everything below them.
-  void copyEach(std::vector<Entry> entries, const Entry& to, const CopyOne& copyOne);
+  void copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to,
+                const CopyOne& copyOne);
   /// The name, or the name with the first free number behind it.
   std::string freeName(const Entry& folder, const std::string& name);
 
@@ -175,7 +176,7 @@ class Tree {
   void setKind(const Entry& entry, FileKind kind);
   std::vector<Entry> withAllBelow(const Entry& entry);
 
-  bool haveSameContent(const Entry& one, const Entry& other);
+  bool haveSameContent(const Entry& one, const Entry& other, uint64_t sender);
   int64_t nextChange(uint64_t user);
   void touch(int64_t folder, int64_t change);
   void noteGone(const Entry& entry, int64_t list, int64_t change);

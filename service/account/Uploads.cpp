@@ -51,7 +51,7 @@ Entry Uploads::add(uint64_t sender, const Entry& folder, Entry file) {
 }
 
 Uploads::Expected Uploads::expect(uint64_t sender, const Entry& folder, const Entry& file) {
-  const std::optional<Entry> existing = tree_.same(folder, file);
+  const std::optional<Entry> existing = tree_.same(sender, folder, file);
   const bool isKnown = existing || owns(sender, file.sha, file.size);
   if (!isKnown || !contents_.has(file)) return announce(sender, folder, file, existing);
   return {existing ? existing->key : add(sender, folder, file).key, {}};

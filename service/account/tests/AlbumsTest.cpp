@@ -216,6 +216,36 @@ TEST_F(SharedAlbums, AMemberWithoutANameIsKnownByTheNumber) {
   EXPECT_EQ(ada.albums().dirs(0).recent_op().description(), "4加入了共享目录");
 }
 
+TEST_F(SharedAlbums, AFileThatAnotherMemberHasPostedIsPostedOnceMore) {
+  const FileItem lake = AlbumCaller::fileNamed("lake.jpg");
+  ShareDirDirFileCopyFromZelvarMsgReq copy;
+  copy.set_dst_dirkey(album);
+  copy.add_files()->set_file_id(ben.addFile(ben.root(), "lake.jpg", "lake.jpg"));
+  const auto add = [&](bool isUpload) {
+    if (isUpload) {
+      ben.post(album, lake, "mine");
+    } else {
+      ben.ask<ShareDirDirFileCopyFromZelvarMsgRsp>(245230, copy);
+    }
+  };
+  for (const bool isUpload : {true, false}) {
+    const int before = feed(ada).feeds_size();
+    add(isUpload);
+    add(isUpload);  // the first answer was lost
+    EXPECT_EQ(feed(ada).feeds_size(), before + 1);
+    const ShareDirFileListMsgRsp listed = ada.listAlbum(album);
+    EXPECT_EQ(listed.files_size(), 2);
+    ShareDirDirFileBatchDeleteMsgReq remove;
+    remove.set_parent_dirkey(album);
+    for (const auto& each : listed.files()) {
+      if (each.ext_info().uploader_uin() == ben.user()) {
+        remove.add_files()->set_file_id(each.file_id());
+      }
+    }
+    ben.ask<ShareDirDirFileBatchDeleteMsgRsp>(245221, remove);
+  }
+}
+
 TEST_F(SharedAlbums, APostThatIsAskedForNamesAllOfItsFiles) {
   constexpr int kFiles = 120;
   for (int i = 0; i < kFiles; ++i) {

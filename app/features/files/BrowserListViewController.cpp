@@ -3,18 +3,16 @@
 #include <algorithm>
 
 #include "app/common/NotificationNames.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "base/Process.h"
-#include "platform/events/Application.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
 
 constexpr double kFollowUploadsSeconds = 1;
-/// As often as the service wants to be asked for news of the feed.
-constexpr double kFollowSeconds = 60;
 constexpr int kStripSection = 1;  // below that of the search field
 
 void report(int64_t code) {
@@ -44,19 +42,11 @@ void BrowserListViewController::viewDidLoad() {
                     [this](const auto&) { shouldRefreshAfterViewAppear = true; });
 }
 
+/// A category comes in pages, so only a load tells whether another device has changed it.
 void BrowserListViewController::viewWillAppear(bool animated) {
+  const bool mayLoad = !isLoading() && !isEditing() && CloudNetworkUtils::isNetworkEnable();
+  if (isCategory_ && mayLoad) shouldRefreshAfterViewAppear = true;
   ZVBaseTypeViewController::viewWillAppear(animated);
-  const auto follow = [this] {
-    using platform::Application;
-    const bool isLookedAt = Application::shared()->state() != Application::State::background;
-    if (isLookedAt && sectionsVersion() != 0 && !isEditing()) followChanges();
-  };
-  follower_.repeat(kFollowSeconds, follow, platform::Timer::First::atOnce);
-}
-
-void BrowserListViewController::viewWillDisappear(bool animated) {
-  ZVBaseTypeViewController::viewWillDisappear(animated);
-  follower_.cancel();
 }
 
 /// One reload serves all uploads that finish within a moment.
@@ -75,6 +65,7 @@ void BrowserListViewController::load(ListLoader::Request request) {
 }
 
 void BrowserListViewController::loadCategory(Category category, bool refresh, Arrange arrange) {
+  isCategory_ = true;
   if (!arrange) arrange = ListLoader::sectionsOf<ZelvarFileList>;
   load([=](const ListLoader::Reply& reply) {
     base::shared<ZelvarSDK>()->fetchFileList(

@@ -2,7 +2,6 @@
 
 #include "app/shared/filelist/ListLoader.h"
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
-#include "platform/foundation/queues/Timer.h"
 
 /// What tells the lists of the Files tab apart.
 struct BrowserListTraits {
@@ -25,12 +24,8 @@ class BrowserListViewController : public ZVBaseTypeViewController {
 
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
-  void viewWillDisappear(bool animated) override;
 
  protected:
-  /// Another device may have changed what the list shows. Called when it appears and then each
-  /// minute, while somebody may look at it and nothing is being selected.
-  virtual void followChanges() {}
   /// The SDK's numbers.
   enum class Category { documents = 1, pictures = 2, music = 3, videos = 4 };
   using Arrange = std::function<ListLoader::Content(const ZelvarFileList& files)>;
@@ -58,9 +53,9 @@ class BrowserListViewController : public ZVBaseTypeViewController {
 
   const BrowserListTraits traits_;
   ListLoader loader_;
+  bool isCategory_ = false;
   ui::CellPtr topStrip_;
   double topStripHeight_ = 0;
   platform::DelayedCalls calls_;
-  platform::Timer follower_;
   platform::Observer observer_{this};
 };

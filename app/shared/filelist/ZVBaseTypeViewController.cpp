@@ -1,9 +1,13 @@
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ZVUIDeleteFilesAction.h"
 #include "app/shared/actions/ZVUIRenameFileAction.h"
 #include "app/shared/filelist/ViewControllerTabBar.h"
@@ -11,13 +15,18 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
+#include "sdk/cloud/model/ZelvarDir.h"
+#include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
 
 constexpr size_t kMostSortedInline = 2'000;  // a few milliseconds
+/// As often as the service wants to be asked for news of the feed.
+constexpr double kFollowSeconds = 60;
 
 size_t countOf(const ListSections& sections) {
   size_t count = 0;
@@ -39,6 +48,16 @@ ItemSet stillListed(const ItemSet& selection, const ListSections& sections) {
     }
   }
   return listed;
+}
+
+/// Whether the list shows these very records, in any order.
+bool areOf(const ListSection& list, const ZelvarDirList& dirs, const ZelvarFileList& files) {
+  if (std::ssize(list) != dirs.size() + files.size()) return false;
+  std::unordered_set<const platform::Model*> shown;
+  shown.reserve(list.size());
+  for (const ListItem& item : list) shown.insert(item.model());
+  const auto isShown = [&](const auto& record) { return shown.contains(record.get()); };
+  return std::ranges::all_of(dirs, isShown) && std::ranges::all_of(files, isShown);
 }
 
 template <class Setting>
@@ -109,9 +128,34 @@ void ZVBaseTypeViewController::loadAgain() {
 /// Another screen with the same keys may have changed the settings.
 void ZVBaseTypeViewController::viewWillAppear(bool animated) {
   FileActionsViewController::viewWillAppear(animated);
+  const auto follow = [this] {
+    using platform::Application;
+    const bool isLookedAt = Application::shared()->state() != Application::State::background;
+    if (isLookedAt && !isLoading() && !isEditing()) followChanges();
+  };
+  follower_.repeat(kFollowSeconds, follow, platform::Timer::First::atOnce);
   if ((tabHost() ? parent() : this)->isMovingToParent()) return;
   if (!aToZSortDisabled_) setOrder(lastViewOrder());
   setViewType(lastViewType());
+}
+
+void ZVBaseTypeViewController::viewWillDisappear(bool animated) {
+  FileActionsViewController::viewWillDisappear(animated);
+  follower_.cancel();
+}
+
+void ZVBaseTypeViewController::reloadIfChanged(std::function<void(const WholeList& answer)> fetch) {
+  const auto changed = platform::onMain(weakly([this] { refreshWhenShown(); }));
+  platform::Queue::global().async(
+      [fetch = std::move(fetch), shown = itemArray(), hasFailed = hasLoadFailed(), changed] {
+        fetch([=](const ZelvarDirList& dirs, const ZelvarFileList& files,
+                  const platform::Error& error) {
+          // That a folder has gone is told once.
+          const bool isNews = error ? ZelvarErrorMessage::isGone(error) && !hasFailed
+                                    : hasFailed || !areOf(shown, dirs, files);
+          if (isNews) changed();
+        });
+      });
 }
 
 /// A tab fills its host, so the same bars cover it.

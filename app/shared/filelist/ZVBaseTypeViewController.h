@@ -3,6 +3,8 @@
 #include "app/shared/filelist/FileActionsViewController.h"
 #include "app/shared/filelist/ItemOrder.h"
 #include "app/shared/filelist/TypeListViews.h"
+#include "platform/foundation/queues/Timer.h"
+#include "sdk/cloud/model/ModelTypes.h"
 
 /// The numbers are stored.
 enum class ListViewType : int64_t { list = 0, thumbnails = 1 };
@@ -48,9 +50,19 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   XKActivityIndicatorView* titleLoadingView() const override;
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
   void viewWillLayoutSubviews() override;
 
  protected:
+  /// Another device may have changed what the list shows. Called when it appears and then each
+  /// minute, while somebody may look at it and nothing is loaded or selected.
+  virtual void followChanges() {}
+  /// Takes all that belongs into the list, or why that cannot be told. Any thread.
+  using WholeList = std::function<void(const ZelvarDirList& dirs, const ZelvarFileList& files,
+                                       const platform::Error& error)>;
+  /// Loads anew only if the cloud holds something else than what is shown: that may be 100,000
+  /// files, and a row may be swiped open. `fetch` runs off the main thread and answers once.
+  void reloadIfChanged(std::function<void(const WholeList& answer)> fetch);
   virtual ListViewClass listCellClass() const {
     return ListViewClass::of<ZVBaseListCollectionViewCell>();
   }
@@ -108,5 +120,6 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
       std::make_shared<std::atomic<uint64_t>>();
   std::shared_ptr<ZVBaseListActionView> actionView_;
   std::shared_ptr<ui::BarItem> usualLeftItem_;
+  platform::Timer follower_;
   platform::Observer observer_{this};
 };

@@ -110,7 +110,6 @@ void ZVTypeNoteViewController::beginLoadData(bool refresh) {
 
 /// An unchanged list is left alone: a row may be swiped open.
 void ZVTypeNoteViewController::followChanges() {
-  if (isLoading()) return;
   const auto show = [this, before = sectionsVersion()](ListLoader::Content& content,
                                                        const ListLoader::Status& status) {
     const bool isOvertaken = sectionsVersion() != before || isLoading() || isEditing();

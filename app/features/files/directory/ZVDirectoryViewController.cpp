@@ -1,8 +1,5 @@
 #include "app/features/files/directory/ZVDirectoryViewController.h"
 
-#include <algorithm>
-#include <unordered_set>
-
 #include "app/common/LogModules.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/items/CloudItems.h"
@@ -27,16 +24,6 @@ constexpr int64_t kDirTypeSortedZToA = 2;
 constexpr double kDirTileHeight = 59;
 const std::string kDirTile = "t_dir";
 const std::string kDirRow = "l_dir";
-
-/// Whether the list shows these very records, in any order.
-bool areOf(const ListSection& list, const ZelvarDirList& dirs, const ZelvarFileList& files) {
-  if (std::ssize(list) != dirs.size() + files.size()) return false;
-  std::unordered_set<const platform::Model*> shown;
-  shown.reserve(list.size());
-  for (const ListItem& item : list) shown.insert(item.model());
-  const auto isShown = [&](const auto& record) { return shown.contains(record.get()); };
-  return std::ranges::all_of(dirs, isShown) && std::ranges::all_of(files, isShown);
-}
 
 }  // namespace
 
@@ -77,22 +64,13 @@ void ZVDirectoryViewController::viewWillAppear(bool animated) {
   BrowserListViewController::viewWillAppear(animated);
 }
 
-/// Loads the folder anew only when it has changed: it may hold 100,000 files, and a row may be
-/// swiped open.
 void ZVDirectoryViewController::followChanges() {
-  const bool isFolder = currentDir_ && !currentDir_->dirkey().isEmpty();  // no singer's songs
-  if (!isFolder) return;
-  const auto changed = platform::onMain(weakly([this] { refreshWhenShown(); }));
-  platform::Queue::global().async([key = currentDir_->dirkey(), shown = itemArray(),
-                                   hasFailed = hasLoadFailed(), changed] {
+  if (!currentDir_ || currentDir_->dirkey().isEmpty()) return;  // no folder: a singer's songs
+  reloadIfChanged([key = currentDir_->dirkey()](const WholeList& answer) {
     base::shared<ZelvarSDK>()->fetchDirFileList(
-        key,
-        [shown, hasFailed, changed](const ZelvarDirList& dirs, const ZelvarFileList& files,
-                                    bool finished, ZelvarDataFrom, const platform::Error& error) {
-          // That the folder has gone is told once.
-          const bool isNews = ZelvarErrorMessage::isGone(error) && !hasFailed;
-          if (!finished || (error && !isNews)) return;
-          if (error || !areOf(shown, dirs, files)) changed();
+        key, [answer](const ZelvarDirList& dirs, const ZelvarFileList& files, bool finished,
+                      ZelvarDataFrom, const platform::Error& error) {
+          if (finished) answer(dirs, files, error);
         });
   });
 }

@@ -99,6 +99,14 @@ TEST_F(FilesTabTest, EachCategoryListsItsKindFromAllFolders) {
   EXPECT_TRUE(driver.sees(ui::containing("song")));
 }
 
+TEST_F(FilesTabTest, ACategoryShowsWhatAnotherPhoneAddedWhenItAppearsAgain) {
+  open("文档");
+  addFiles({"plan.docx"});
+  tap("图片");
+  tap("文档");
+  EXPECT_EQ(shown(), "plan.docx");
+}
+
 class FollowedNotes : public FilesTabTest {
  protected:
   void writeElsewhere(const std::string& title) {
@@ -738,6 +746,15 @@ TEST_F(ChangingFolder, WhatAnotherPhoneDoesIsSeenWithoutLosingOnesPlace) {
   }),
             1);
   EXPECT_EQ(phone.get(place), before);
+}
+
+TEST_F(ChangingFolder, AFolderThatCouldNotBeReadIsReadOnceTheServiceIsBack) {
+  back();
+  world.refuse("2222", 77777, 9);
+  tap("Kept");
+  EXPECT_TRUE(driver.sees("读取列表失败"));
+  world.home.access().faults().clear();
+  driver.waitFor("点击右上角加号添加文件", 70);
 }
 
 TEST_F(ChangingFolder, TheRowOfAnAbandonedMenuIsNotSelectedLater) {

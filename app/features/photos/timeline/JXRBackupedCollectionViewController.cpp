@@ -105,6 +105,16 @@ void Timeline::beginLoadData(bool refresh) {
   });
 }
 
+void Timeline::followChanges() {
+  reloadIfChanged([](const WholeList& answer) {
+    base::shared<ZelvarSDK>()->fetchFileListRecursively(
+        kPicturesAndVideos, [answer](const ZelvarFileList& files, bool, bool finished,
+                                     ZelvarDataFrom, const platform::Error& error) {
+          if (finished) answer({}, files, error);
+        });
+  });
+}
+
 void Timeline::observeChanges() {
   const auto observe = [this](const QString& name, std::function<void()> handler) {
     observer_.observe(name, [handler](const auto&) { handler(); });

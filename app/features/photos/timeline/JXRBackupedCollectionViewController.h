@@ -34,6 +34,7 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
   void addBackupBar();
   void updateBackupBar();
 
+  void followChanges() override;
   void contentDidChange() override;
   void setupNormalNavigationItem() override;
   void setupEditNavigationItem() override;

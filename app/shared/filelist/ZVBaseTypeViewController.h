@@ -104,6 +104,7 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   ListViewType lastViewType() const;
   void registerNotification();
   void loadAgain();
+  void keepPlace(const std::function<void()>& change);
   SortState sortState() const { return {sectionsVersion(), order_}; }
   void sortSectionArray();
   void sortAndSet(ListSections sections, std::vector<ListHeader> headers,

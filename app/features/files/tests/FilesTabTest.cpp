@@ -128,16 +128,16 @@ TEST_F(FollowedNotes, ShowWhatAnotherPhoneWritesWithoutLosingOnesPlace) {
   const auto list = [&]() -> ZVCollectionViewController& {
     return *frame->currentViewController();
   };
-  const auto state = [&] {
-    return std::pair(list().sectionsVersion(), list().collectionView()->offset().y());
-  };
-  const auto before = phone.get(state);
+  const auto version = [&] { return phone.get([&] { return list().sectionsVersion(); }); };
+  const uint64_t before = version();
+  const QString read = driver.texts().filter("Old").value(4);
+  const QRectF place = driver.frameOf(read);
   driver.wait(130);
-  EXPECT_EQ(phone.get(state), before) << "nothing has changed";
+  EXPECT_EQ(version(), before) << "nothing has changed";
   writeElsewhere("Plan");
   driver.wait(60);
   EXPECT_EQ(phone.get([&] { return list().itemCount(); }), 31u);
-  EXPECT_EQ(phone.get(state).second, before.second);
+  EXPECT_EQ(driver.frameOf(read), place);
 }
 
 TEST_F(FollowedNotes, ShowWhatAnotherPhoneWroteWhenTheyAppearAgain) {
@@ -736,16 +736,19 @@ TEST_F(ChangingFolder, WhatAnotherPhoneDoesIsSeenWithoutLosingOnesPlace) {
   reload();
   driver.drag({180, 600}, {180, 300}, 0.6);
   rest();
-  const auto place = [&] { return openFolder().collectionView()->offset(); };
-  const QPointF before = phone.get(place);
+  const QString read = QString::fromStdString(shown()).section(' ', 4, 4);
+  const QRectF place = driver.frameOf(read);
   renameElsewhere("c.txt");
+  addFiles({"new.txt", "newer.txt"}, trip);
   driver.wait(60);
-  EXPECT_EQ(phone.get([&] {
-    return std::ranges::count(openFolder().itemArray(), "c.txt",
-                              [](const ListItem& item) { return item.as<ZelvarItem>()->name(); });
-  }),
-            1);
-  EXPECT_EQ(phone.get(place), before);
+  const auto listed = [&](const char* name) {
+    return phone.get([&] {
+      return std::ranges::count(openFolder().itemArray(), name,
+                                [](const ListItem& item) { return item.as<ZelvarItem>()->name(); });
+    });
+  };
+  for (const char* name : {"c.txt", "new.txt", "newer.txt"}) EXPECT_EQ(listed(name), 1) << name;
+  EXPECT_EQ(driver.frameOf(read), place) << read.toStdString();
 }
 
 TEST_F(ChangingFolder, AFolderThatCouldNotBeReadIsReadOnceTheServiceIsBack) {

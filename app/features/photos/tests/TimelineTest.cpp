@@ -199,6 +199,30 @@ TEST_F(PhotosTab, FollowsUploadsButNotUnderASelection) {
   EXPECT_THAT(shown(), ElementsAre("ba"));
 }
 
+TEST_F(PhotosTab, ShowsWhatAnotherPhoneHasAddedWithoutMovingWhatIsLookedAt) {
+  for (int i = 0; i < 60; ++i) addPhoto(std::to_string(i), msAt("2016-05-01T09:00:00") + i);
+  open();
+  driver.drag({180, 600}, {180, 400}, 0.6);
+  rest();
+  const auto lookedAt = [&] {
+    return phone.get([&] {
+      const auto& list = *tab->collectionView();
+      const auto path = list.pathAt(list.bounds().center() + QPointF(20, 0));
+      return std::pair(tab->itemAt(path).as<ZelvarFile>()->name(), list.frameOf(path).top());
+    });
+  };
+  const auto version = [&] { return phone.get([&] { return tab->sectionsVersion(); }); };
+  const auto photo = lookedAt();
+  const uint64_t before = version();
+  driver.wait(130);
+  EXPECT_EQ(version(), before) << "nothing has changed";
+  for (int i = 60; i < 68; ++i) addPhoto(std::to_string(i), msAt("2016-05-01T09:00:00") + i);
+  driver.wait(60);
+  EXPECT_EQ(phone.get([&] { return tab->itemCount(); }), 68u);
+  EXPECT_EQ(lookedAt().first, photo.first);
+  EXPECT_GT(lookedAt().second, photo.second);
+}
+
 TEST_F(PhotosTab, ASectionKeepsItsPlaceWhenItsFirstPhotoIsDeleted) {
   addTrip();
   open();

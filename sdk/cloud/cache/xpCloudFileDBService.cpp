@@ -39,15 +39,22 @@ std::function<void(Found, int)> listsOf(std::function<void(Entries, int)> answer
 }
 
 constexpr int kPicturesAndVideos = 24;
+/// A search for more would keep others waiting for the worker.
+constexpr uint32_t kFewRows = 1000;
 
 /// The stored categories that a category joins.
 std::pair<int, int> membersOf(int category) {
   return category == kPicturesAndVideos ? std::pair(2, 4) : std::pair(category, category);
 }
 
-SQLite::Statement& categoryRows(
-    const std::function<SQLite::Statement&(const std::string&)>& prepare, int category, int limit,
-    uint32_t offset) {
+using Prepare = cloud::BulkRead::Prepare;
+
+/// Prepares statements for the worker itself.
+Prepare on(base::Database& database) {
+  return [&](const std::string& sql) -> SQLite::Statement& { return database.statement(sql); };
+}
+
+SQLite::Statement& categoryRows(const Prepare& prepare, int category, int limit, uint32_t offset) {
   const auto [first, second] = membersOf(category);
   // Two reads by index that are merged; one read with OR would sort the whole category each time.
   const std::string one = "SELECT * FROM table_file WHERE type = ?3";
@@ -58,6 +65,14 @@ SQLite::Statement& categoryRows(
   rows.bind(2, static_cast<int64_t>(offset));
   rows.bind(3, first);
   if (first != second) rows.bind(4, second);
+  return rows;
+}
+
+SQLite::Statement& rowsNamed(const Prepare& prepare, const std::string& keyword, uint32_t limit) {
+  SQLite::Statement& rows =
+      prepare("SELECT * FROM table_file WHERE name LIKE ? ESCAPE '^' LIMIT ?");
+  rows.bind(1, pattern(keyword));
+  rows.bind(2, static_cast<int64_t>(limit));
   return rows;
 }
 
@@ -465,10 +480,7 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, int category, 
       login, kService + "fetchCloudFileList3",
       [=, this](base::Database& database, Found& found) {
         readAll(tables_.files,
-                categoryRows(
-                    [&](const auto& sql) -> auto& { return database.statement(sql); }, category,
-                    static_cast<int>(count), offset),
-                found);
+                categoryRows(on(database), category, static_cast<int>(count), offset), found);
       },
       [count, answer = std::move(answer)](Found found, int code) {
         const bool more = code == 0 && found.size() >= count;
@@ -477,18 +489,13 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, int category, 
       });
 }
 
-void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int category,
-                                                         uint32_t offset,
-                                                         cloud::CategoryBlock answer) {
-  const std::string operation = kService + "fetchCloudFileListRecursively";
+template <class Select>
+void xpCloudFileDBService::readInBulk(const Login& login, const std::string& operation,
+                                      Select select, cloud::CategoryBlock answer) {
   worker_.post([=, this, answer = std::move(answer)] {
     std::shared_ptr<cloud::BulkRead> bulk;
     const int code = worker_.readNow(login, operation, [&](base::Database&) {
-      bulk = std::make_shared<cloud::BulkRead>(worker_, login, tables_.files,
-                                               [&](const auto& prepare) {
-                                                 constexpr int kAll = -1;
-                                                 categoryRows(prepare, category, kAll, offset);
-                                               });
+      bulk = std::make_shared<cloud::BulkRead>(worker_, login, tables_.files, select);
     });
     if (code != 0) {
       return answer(cloud::makeList<FileItem>(), nullptr, false, true, xpZelvarDataFrom::database,
@@ -496,6 +503,18 @@ void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int
     }
     bulkReader_->post([=] { bulk->deliver(operation, answer); });
   });
+}
+
+void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int category,
+                                                         uint32_t offset,
+                                                         cloud::CategoryBlock answer) {
+  readInBulk(
+      login, kService + "fetchCloudFileListRecursively",
+      [=](const Prepare& prepare) {
+        constexpr int kAll = -1;
+        categoryRows(prepare, category, kAll, offset);
+      },
+      std::move(answer));
 }
 
 void xpCloudFileDBService::fetchCloudFileVersion(
@@ -616,14 +635,22 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, const FileId& 
 void xpCloudFileDBService::searchFile(const Login& login, const std::string& keyword,
                                       uint32_t limit, FilesBlock answer) {
   using Found = std::vector<cloud::FilePtr>;
-  worker_.read<Found>(
-      login, kService + "searchFile",
-      [=, this](base::Database& database, Found& found) {
-        if (keyword.empty()) return;
-        readAll(tables_.files,
-                query(database, "SELECT * FROM table_file WHERE name LIKE ? ESCAPE '^' LIMIT ?",
-                      pattern(keyword), limit),
-                found);
-      },
-      cloud::asList<FileItem>(std::move(answer)));
+  const std::string operation = kService + "searchFile";
+  if (keyword.empty() || limit <= kFewRows) {
+    return worker_.read<Found>(
+        login, operation,
+        [=, this](base::Database& database, Found& found) {
+          if (keyword.empty()) return;
+          readAll(tables_.files, rowsNamed(on(database), keyword, limit), found);
+        },
+        cloud::asList<FileItem>(std::move(answer)));
+  }
+  readInBulk(
+      login, operation, [=](const Prepare& prepare) { rowsNamed(prepare, keyword, limit); },
+      [found = std::make_shared<Found>(), answer = cloud::asList<FileItem>(std::move(answer))](
+          const cloud::FileList& files, const cloud::FileList&, bool, bool finished,
+          xpZelvarDataFrom, int code) {
+        found->insert(found->end(), files->begin(), files->end());
+        if (finished) answer(std::move(*found), code);
+      });
 }

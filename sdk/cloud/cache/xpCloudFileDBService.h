@@ -218,6 +218,10 @@ class xpCloudFileDBService {
   static void storeVersion(base::Database& database, int listNumber, const std::string& version);
   void storePage(base::Database& database, const Dirkey& dirkey, const cloud::DirPage& page,
                  const cloud::ListState& follows);
+  /// All files that `select` asks for, in batches that grow, on a thread of their own.
+  template <class Select>
+  void readInBulk(const Login& login, const std::string& operation, Select select,
+                  cloud::CategoryBlock answer);
   void removeUnnamed(base::Database& database, int category, cloud::ListState state);
 
   cloud::CacheTables tables_;

@@ -129,6 +129,30 @@ TEST_F(FileCache, OrdersACategoryAndFindsByName) {
   EXPECT_EQ(search(".jpg", 2).size(), 2u);
 }
 
+// The app waits for a folder that it opens, on its main thread.
+TEST_F(FileCache, OpensAFolderWhileASearchReadsAllThatItFinds) {
+  constexpr size_t kCount = 150;  // more than one batch
+  std::vector<FilePtr> files;
+  for (size_t i = 0; i < kCount; ++i) files.push_back(file(std::to_string(i), "picture.jpg"));
+  run([&] { storeListing(files); });
+
+  bool hasOvertaken = false;
+  // Either may be the first to run.
+  for (int round = 0; round < 30; ++round) {
+    bool isOpen = false;
+    size_t found = 0;
+    run([&] {
+      cache().searchFile(currentLogin(), "e", UINT32_MAX, [&](const FileList& all, int) {
+        found = all->size();
+        hasOvertaken = hasOvertaken || isOpen;
+      });
+      cache().fetchCloudDir(currentLogin(), {"root"}, [&](const DirPtr&, int) { isOpen = true; });
+    });
+    EXPECT_EQ(found, kCount);
+  }
+  EXPECT_TRUE(hasOvertaken);
+}
+
 TEST_F(FileCache, GivesEachUserAFileOfTheirOwn) {
   run([&] {
     storeListing({file("a", "mine.doc")});

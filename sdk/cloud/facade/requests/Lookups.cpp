@@ -1,5 +1,7 @@
 // What is answered from the caches alone.
 
+#include <array>
+
 #include "base/Wait.h"
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/facade/requests/Adapters.h"
@@ -34,26 +36,28 @@ ZelvarDirList ancestry(QByteArray dirkey, const std::function<ZelvarDirPtr(QByte
   return chain;
 }
 
-/// Joins the answers of the three searches.
+/// Joins the answers of the three searches, which may come in any order.
 class Search {
  public:
+  enum Kind { dirs, files, notes, kKinds };
+
   explicit Search(ZelvarSDK::Block<ZelvarItemList> block) : block_(std::move(block)) {}
 
   template <class List>
-  void add(const List& found, int code) {
+  void add(Kind kind, const List& found, int code) {
     std::unique_lock lock(mutex_);
-    if (code == 0) std::ranges::copy(found, std::back_inserter(results_));
+    if (code == 0) std::ranges::copy(found, std::back_inserter(found_[kind]));
     if (code != 0) lastCode_ = code;
     if (--pending_ > 0) return;
     lock.unlock();
-    block_(results_, errorOf(lastCode_));
+    block_(found_[dirs] + found_[files] + found_[notes], errorOf(lastCode_));
   }
 
  private:
   const ZelvarSDK::Block<ZelvarItemList> block_;
   std::mutex mutex_;
-  int pending_ = 3;
-  ZelvarItemList results_;
+  int pending_ = kKinds;
+  std::array<ZelvarItemList, kKinds> found_;
   int lastCode_ = 0;
 };
 
@@ -80,12 +84,10 @@ void ZelvarSDK::searchFromDB(const QString& keyword, uint32_t dirCount, uint32_t
                              uint32_t noteCount, Block<ZelvarItemList> block) {
   if (!block) return;
   const auto search = std::make_shared<Search>(std::move(block));
-  const auto adding = [&](auto convert) {
-    return [search, convert](const auto& items, int code) {
-      search->add(modelsOf(items, convert), code);
-    };
+  const auto adding = [&](Search::Kind kind, auto convert) {
+    return [=](const auto& items, int code) { search->add(kind, modelsOf(items, convert), code); };
   };
-  core().searchDirFromDB(utf8(keyword), dirCount, adding(dirWithDirItem));
-  core().searchFileFromDB(utf8(keyword), fileCount, adding(fileWithFileItem));
-  core().searchNoteFromDB(utf8(keyword), noteCount, adding(noteWithNoteItem));
+  core().searchDirFromDB(utf8(keyword), dirCount, adding(Search::dirs, dirWithDirItem));
+  core().searchFileFromDB(utf8(keyword), fileCount, adding(Search::files, fileWithFileItem));
+  core().searchNoteFromDB(utf8(keyword), noteCount, adding(Search::notes, noteWithNoteItem));
 }

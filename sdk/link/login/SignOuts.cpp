@@ -19,6 +19,7 @@ namespace {
 constexpr const char* kKeychainItem = "QelSignOuts";
 constexpr size_t kRoom = 64 << 10;
 constexpr base::Millis kPause = std::chrono::minutes(1);
+constexpr base::Millis kLongestPause = std::chrono::hours(12);
 /// The server's disk is full.
 constexpr int kNotKept = 1002;
 
@@ -98,10 +99,11 @@ class SignOut final : public QelLogoutCallback, public std::enable_shared_from_t
     if (listener_) listener_->didLogoutSuccess();
   }
   void didLogoutFail(const QelErrorInfos& error) override {
-    // A server that refuses the ticket does not know the login any more. A new one in its place
-    // cannot read the request, and hangs up each time.
-    tryEnded(error.qelCode == 0 ? error.sdkCode == QelErrorCode::SessionBroken
-                                : error.qelCode != kNotKept);
+    const bool isHungUp = error.qelCode == 0 && (error.sdkCode == QelErrorCode::SessionBroken ||
+                                                 error.sdkCode == QelErrorCode::SendFail);
+    pause_ = isHungUp ? 2 * pause_ : kPause;
+    // A server that refuses the ticket does not know the login any more.
+    tryEnded(isHungUp ? pause_ > kLongestPause : error.qelCode != 0 && error.qelCode != kNotKept);
     if (listener_) listener_->didLogoutFail(error);
   }
 
@@ -112,12 +114,15 @@ class SignOut final : public QelLogoutCallback, public std::enable_shared_from_t
     if (ticket_.empty()) return;
     if (isSettled) return change(context_, [this](Tickets& all) { all.erase(ticket_); });
     const auto self = shared_from_this();
-    CXPTaskBase::PushDelayTask(context_.task, {self, [self] { self->sendAgain(); }}, kPause);
+    CXPTaskBase::PushDelayTask(context_.task, {self, [self] { self->sendAgain(); }}, pause_);
   }
 
   QelContext& context_;
   const std::string ticket_;
   const std::string key_;
+  /// Another program at the server's port hangs up until it has left. A new server in the old one's
+  /// place cannot read the request and hangs up for ever, so there the tries have an end.
+  base::Millis pause_ = kPause;
   std::shared_ptr<QelLogoutCallback> listener_;
 };
 

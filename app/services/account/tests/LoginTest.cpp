@@ -171,6 +171,26 @@ TEST_F(ChatLogin, ASignOutThatTheCloudCannotHearReachesItLater) {
   }
 }
 
+TEST_F(ChatLogin, ASignOutOutlastsAnotherProgramAtThePortOfTheCloudButNotANewCloud) {
+  phone.signIn(World::kUser);
+  const Tokens old = tokens();
+  faults().add({.kind = Fault::close, .times = 99'999});
+  phone.signOut();
+  pass(10min);
+  faults().clear();
+  pass(10min);
+  EXPECT_FALSE(areGood(old));
+
+  phone.signIn(World::kUser);
+  faults().add({.kind = Fault::close, .times = 99'999, .command = "qel.logoff"});
+  phone.signOut();
+  pass(48h);
+  const size_t sent = faults().count("qel.logoff");
+  pass(24h);
+  EXPECT_EQ(faults().count("qel.logoff"), sent);
+  EXPECT_LT(sent, 50u);
+}
+
 TEST_F(ChatLogin, EachFailureEndsTheAttemptOnceAndLeavesTheWayFree) {
   begin("forged");
   pass();

@@ -238,6 +238,7 @@ AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketH
 bool AccessServer::identify(AccessClient& client, Upstream& request) {
   // The network is no part of the phone.
   if (const std::string& info = request.DeviceInfo; !info.empty()) {
+    const std::lock_guard lock(mutex_);  // pushes read it
     client.phone = info.substr(0, info.rfind("&network="));
   }
   const bool isShort =

@@ -123,7 +123,7 @@ class AccessServer {
   Result handle(AccessClient& client, const QelPacketHead& head, Upstream& request,
                 const std::optional<AccessFault>& fault);
   /// Takes over or fills in what identifies the client. False when we don't know it any more.
-  static bool identify(AccessClient& client, Upstream& request);
+  bool identify(AccessClient& client, Upstream& request);
   /// The code that refuses the sender; 0 and the user when it may go on.
   int16_t authenticate(Call& call) const;
 

@@ -528,7 +528,12 @@ AccessServer::Result AccessServer::logOff(const Call& call) {
     const auto client = each.lock();
     return !client || client->login == holder->id;
   });
-  pushes_[call.user].taken.erase(call.client.phone);
+  // The phone may have signed in again before it could tell of this end.
+  const bool isBack = std::ranges::any_of(listeners_, [&](const auto& each) {
+    const auto client = each.lock();
+    return client && client->user == call.user && client->phone == call.client.phone;
+  });
+  if (!isBack) pushes_[call.user].taken.erase(call.client.phone);
   return {};
 }
 

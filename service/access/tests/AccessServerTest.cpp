@@ -320,6 +320,8 @@ TEST_F(AccessServerTest, HeartbeatsBringSettingsOnceAndPushesUntilTheyAreTaken) 
 
 TEST_F(AccessServerTest, APushWaitsForEachOfTheUsersPhones) {
   signIn();
+  const QelCmdLoginRsp earlier = login;
+  signIn();
   const auto waitingFor = [&](const std::string& phone) {
     line = base::Connection::open("127.0.0.1", port.port());
     ZmfUpstream beat = request("qel.heartbeat", packed(QelCmdHeartBeatReq()));
@@ -330,6 +332,10 @@ TEST_F(AccessServerTest, APushWaitsForEachOfTheUsersPhones) {
     return batch;
   };
   for (const char* const phone : {"first", "second"}) EXPECT_TRUE(waitingFor(phone).msgs.empty());
+  // The end of its earlier login comes late, on the connection of the present one.
+  const QelCmdLoginRsp present = std::exchange(login, earlier);
+  EXPECT_EQ(ask(request("qel.logoff"), QelEncryptTypeB2)->QelCode, 0);
+  login = present;
   line = base::Connection::open("127.0.0.1", port.port());
   access.push(kUser, "news", "same");
   access.push(kUser, "news", "same");

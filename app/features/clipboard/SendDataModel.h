@@ -22,7 +22,11 @@ class SendDataModel {
 
   /// There until it is known to have arrived.
   const std::optional<SentText>& unconfirmed() const { return unconfirmed_; }
-  void setUnconfirmed(std::optional<SentText> sent);
+  void setUnconfirmed(SentText sent);
+  /// The clipboard has the text as of that version.
+  void setArrived(const QString& text, int64_t version);
+  /// Of the clipboard with the last text that has arrived.
+  int64_t arrivedVersion() const { return arrivedVersion_; }
 
  private:
   void write() const;
@@ -30,4 +34,5 @@ class SendDataModel {
   const QString savedPath_;
   QString clipText_;
   std::optional<SentText> unconfirmed_;
+  int64_t arrivedVersion_ = 0;
 };

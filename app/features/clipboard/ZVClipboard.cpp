@@ -116,7 +116,6 @@ void ZVClipboard::willLogout() {
   hasNewItem_ = false;
   download_.end();
   upload_.end();
-  sentVersion_ = 0;
   calls_.cancelAll();
   observer_.removeAll();
   // A reset of the app deletes the files next.
@@ -208,16 +207,14 @@ void ZVClipboard::sendText(const QString& text, std::function<void(bool)> done) 
   const Sent sent = [this, text, done](int64_t version, const Error& error) {
     upload_.end();
     if (!error) {
-      const auto last = sendData_->unconfirmed();
-      if (last && last->text == text) sendData_->setUnconfirmed(std::nullopt);
-      sentVersion_ = std::max(sentVersion_, version);
+      sendData_->setArrived(text, version);
       if (unsentText() == text) setUnsentText("");
     }
     done(!error);
   };
   const auto earlier = sendData_->unconfirmed();
   if (earlier && earlier->text == text) return findOrAdd(*earlier, sent);
-  sendData_->setUnconfirmed({{text, std::max(storedVersion(), sentVersion_)}});
+  sendData_->setUnconfirmed({text, std::max(storedVersion(), sendData_->arrivedVersion())});
   add(text, sent);
 }
 

@@ -79,8 +79,6 @@ class ZVClipboard final : public ZVServiceProtocol,
   int retryCount_ = 0;
   InFlight download_;
   InFlight upload_;
-  /// Of the last own text that has arrived.
-  int64_t sentVersion_ = 0;
   const platform::Queue storeQueue_{"clipboard store"};
   platform::DelayedCalls calls_;
   platform::Observer observer_{this};

@@ -209,6 +209,17 @@ TEST_F(ClipboardTest, ATextWhoseAnswerWasLostIsSentOnceAndCanBeSentAgainOnPurpos
   driver.type("first");
   send(kSent);
   EXPECT_THAT(textsAtService(world, world.kUser), ElementsAre("first", "first"));
+
+  // The next day, before anything could be fetched.
+  for (const char* command : {"13001", kFetch}) world.refuse(command, 1000, 99);
+  phone.restart();
+  openPage(phone);
+  driver.tap(kEmptyState);
+  driver.type("first");
+  send("网络繁忙，请稍后重试");
+  faults().clear();
+  send(kSent);
+  EXPECT_THAT(textsAtService(world, world.kUser), ElementsAre("first", "first", "first"));
 }
 
 TEST_F(ClipboardTest, RetriesThreeTimesForEachLogin) {

@@ -135,6 +135,12 @@ void WebView::setTakesKeys(bool takes) {
   if (!takes) return;
   for (const auto& event : std::exchange(waitingKeys_, {})) keyEvent(*event);
 }
+bool WebView::hasWaitingText() const {
+  return std::ranges::any_of(waitingKeys_, [](const auto& event) {
+    return event->type() == QEvent::KeyPress && !event->text().isEmpty() &&
+           event->text()[0].isPrint();
+  });
+}
 void WebView::inputMethodEvent(QInputMethodEvent& event) {
   if (page_) page_->inputMethodEvent(event);
 }

@@ -56,6 +56,7 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   void becomeFocus();
   /// While it does not, keys wait: for a page that is typed into before it has loaded.
   void setTakesKeys(bool takes);
+  bool hasWaitingText() const;
 
   void layout() override;
   void didMoveToWindow() override;

@@ -118,7 +118,10 @@ void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {
   if (readsAfterImage_) return readsAfterImage_->push_back(std::move(answer));
   editorView_->readBody([self = ui::strong(this), answer](const auto& body) {
     if (body) self->lastBody_ = *body;
-    const bool isKnown = body || !self->didFinishLoadingEditor_;
+    // A page that has not loaded has changed nothing, but letters may wait for it.
+    const bool isKnown =
+        body || (!self->didFinishLoadingEditor_ &&
+                 (self->lastBody_.hasContent || !self->editorView_->webView().hasWaitingText()));
     answer(isKnown ? std::optional(self->lastBody_) : std::nullopt);
   });
 }

@@ -508,6 +508,11 @@ TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
     ui::KeyTarget::current()->keyEvent(key);
   });
   EXPECT_FALSE(web->calls.contains("key a"));
+  driver.settle();
+  tap("取消");
+  ASSERT_TRUE(driver.sees("是否保存该笔记"));
+  tap("是");
+  EXPECT_TRUE(driver.sees("无法读取笔记内容，尚未保存"));
   startPage();
   const qsizetype focus = web->calls.indexOf(QRegularExpression(".*focus\\(\\);"));
   EXPECT_GE(focus, 0);

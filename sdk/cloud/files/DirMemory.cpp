@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 namespace cloud {
@@ -44,10 +45,16 @@ Items<Item> take(ListOf<Item>& list, const Items<Item>& items) {
   return taken;
 }
 
+/// What the list holds already stays as it is: it had been moved there before, by another device or
+/// with an answer that was lost, and the old place knows less of it.
 template <class Item>
 void append(ListOf<Item>& list, const Items<Item>& moved, const Dirkey& parent) {
+  std::unordered_set<std::string_view> missing;
+  for (const auto& each : moved) missing.insert(idOf(*each));
+  for (const auto& item : *list) missing.erase(idOf(*item));
   Items<Item> items = *list;
   for (const auto& each : moved) {
+    if (!missing.contains(idOf(*each))) continue;
     auto item = std::make_shared<Item>(*each);
     item->set_parent_dirkey(parent.bytes);
     items.push_back(std::move(item));

@@ -554,6 +554,27 @@ TEST_F(Changing, KeepsAMovedFileWhenAnOlderAnswerComesLate) {
   }
 }
 
+TEST_F(Changing, ShowsAFileOnceThatHadBeenMovedBefore) {
+  context->on<FolderRequest, FolderResponse>(
+      2222, [](const FolderRequest& request, FolderResponse& answer) {
+        if (request.dirkey() == "other" && request.local_version() != "moved") {
+          add(answer, "a.jpg", 0);
+          answer.mutable_files(0)->set_file_name("renamed.jpg");
+        }
+        answer.set_server_version("moved");
+        answer.set_finish_flag(true);
+        return 0;
+      });
+  filesOf("other");  // brings the news, while the old folder still holds the file
+  machine.call(phone, [&] {
+    base::shared<xpCloudDirBiz>()->moveDirFile(
+        makeList<DirItem>(), makeList<FileItem>({file("a.jpg")}), {"root"}, {"other"}, done);
+  });
+  machine.run();
+  EXPECT_EQ(result, 0);
+  EXPECT_THAT(filesOf("other"), ElementsAre("a.jpg=renamed.jpg ", "a.jpg=renamed.jpg "));
+}
+
 TEST_F(Changing, DropsAFileThatLeftItsNewFolderBeforeThatWasFirstListed) {
   // The first page shows the folder after another device has taken the file away again.
   for (const std::string folder : {"page comes first", "page comes last"}) {

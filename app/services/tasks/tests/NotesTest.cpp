@@ -679,6 +679,7 @@ TEST_F(Notes, ASaveThatTheDiskRefusesOutlivesALogout) {
   phone.show([] { return std::make_shared<ui::ViewController>(); });
   const auto saveAndLeave = [&](const QString& text) {
     setNetwork(Network::none);
+    world.machine.runFor(1s);
     wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
     save(text);
     phone.driver().waitFor("手机空间不足，笔记尚未保存，请联网或清理空间");

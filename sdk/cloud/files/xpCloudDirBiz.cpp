@@ -375,11 +375,12 @@ void xpCloudDirBiz::visit(const WalkPtr& walk, const Dirkey& dirkey) {
   {
     const Lock lock(mutex_);
     if (walk_ != walk) return;
-    // Taken out first: a page that names it from now on makes it due again.
-    due_.erase(dirkey);
     SyncPtr& place = syncs_[dirkey];
     isNew = !place;
+    // One that runs already may have asked before the change: the directory stays due after it.
     if (isNew) {
+      // Taken out first: a page that names it from now on makes it due again.
+      due_.erase(dirkey);
       place = std::make_shared<Sync>(
           Sync{.login = walk->login, .dirkey = dirkey, .startedByWalk = true});
     }

@@ -376,6 +376,33 @@ TEST_F(Walking, VisitsWhatTheServiceNamesAsChanged) {
   EXPECT_THAT(walked(), ElementsAre("root 1 end"));
 }
 
+TEST_F(Walking, AsksAgainForADirectoryThatChangedWhileItWasListed) {
+  bool hasChanged = false;
+  context->on<FolderRequest, FolderResponse>(2222,
+                                             [&](const FolderRequest&, FolderResponse& answer) {
+                                               if (hasChanged) add(answer, "a.txt", 0);
+                                               answer.set_server_version(hasChanged ? "2" : "1");
+                                               answer.set_finish_flag(true);
+                                               return 0;
+                                             });
+  context->on<zelvar::DiskDirChangedTimeStampGetMsgReq, zelvar::DiskDirChangedTimeStampGetMsgRsp>(
+      2223, [](const auto&, auto& answer) {
+        answer.add_dirs()->set_dirkey("root");
+        return 0;
+      });
+  std::vector<std::string> heard;
+  context->holding = true;
+  machine.call(phone, [&] { list(heard); });
+  machine.run();
+  context->holding = false;
+  hasChanged = true;
+  machine.call(phone, [&] { walk(heard); });
+  machine.run();
+  context->release();
+  machine.run();
+  EXPECT_EQ(filesNamed("a"), 1u);
+}
+
 TEST_F(Walking, ForgetsTheFilesOfADirectoryThatAServicePutBackFromABackupLacks) {
   context->on<FolderRequest, FolderResponse>(
       2222, [](const FolderRequest& request, FolderResponse& answer) {

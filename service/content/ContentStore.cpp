@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "base/Digest.h"
+#include "base/FileState.h"
 #include "base/Log.h"
 #include "base/Text.h"
 
@@ -129,11 +130,11 @@ bool ContentStore::hasFile(std::string_view sha1, int64_t size) const {
 
 bool ContentStore::hasWholeFile(std::string_view sha1, int64_t size) const {
   if (!hasFile(sha1, size)) return false;
+  const std::string state = base::fileState(path(sha1));  // as it was before it is read
   const auto file = base::File::open(path(sha1), base::FileMode::read);
   // Too many are open just now: that says nothing about this one.
   if (!file) return true;
   if (size <= kLargestReadAgain) return hasDigest(*file, sha1);
-  const FileState state = stateOf(*file);
   {
     const std::lock_guard lock(foundWholeMutex_);
     const auto found = foundWhole_.find(sha1);
@@ -143,12 +144,6 @@ bool ContentStore::hasWholeFile(std::string_view sha1, int64_t size) const {
   const std::lock_guard lock(foundWholeMutex_);
   foundWhole_.insert_or_assign(std::string(sha1), state);
   return true;
-}
-
-ContentStore::FileState ContentStore::stateOf(const base::File& file) {
-  struct stat facts {};
-  ::fstat(file.descriptor(), &facts);
-  return {facts.st_ino, facts.st_size, facts.st_ctim.tv_sec, facts.st_ctim.tv_nsec};
 }
 
 bool ContentStore::hasDigest(const base::File& file, std::string_view sha1) const {

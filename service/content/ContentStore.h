@@ -8,7 +8,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <tuple>
 
 #include "service/content/ContentJournal.h"
 #include "service/content/OpenContent.h"
@@ -65,10 +64,6 @@ class ContentStore {
   void keepThumbnail(std::string_view sha1, int side, std::string_view picture) const;
 
  private:
-  /// Another one after each change of the file, also after one that leaves its size.
-  using FileState = std::tuple<uint64_t, int64_t, int64_t, int64_t>;
-
-  static FileState stateOf(const base::File& file);
   bool hasDigest(const base::File& file, std::string_view sha1) const;
   void removeThumbnails(std::string_view sha1) const;
   std::filesystem::path copyPath(std::string_view sha1) const;
@@ -81,8 +76,8 @@ class ContentStore {
   std::mutex moveMutex_;
   std::atomic<bool> isStopped_ = false;
   mutable std::mutex foundWholeMutex_;
-  /// By digest: large files as they were when they were read last.
-  mutable std::map<std::string, FileState, std::less<>> foundWhole_;
+  /// By digest: the states of large files when they were read last.
+  mutable std::map<std::string, std::string, std::less<>> foundWhole_;
 };
 
 }  // namespace service

@@ -7,7 +7,7 @@
 #include "app/common/files/CloudDiskFileHandle.h"
 #include "app/common/files/ZVFileManager.h"
 #include "app/services/local/AssetFile.h"
-#include "app/services/tasks/FileState.h"
+#include "base/FileState.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
@@ -180,7 +180,7 @@ void ZVCompressManager::close(const JobPtr& job) {
 
 void ZVCompressManager::startCompress(const JobPtr& job) {
   const auto self = shared_from_this();
-  job->sourceState = fileState(job->source);
+  job->sourceState = base::fileState(job->source.toStdString());
   // Weakly, since the job owns the session that keeps these blocks.
   const std::weak_ptr<Job> weak = job;
   job->session->compress(
@@ -207,7 +207,7 @@ void ZVCompressManager::exportEnded(const JobPtr& job, const QString& path, cons
   // The source may be gigabytes long: no queue waits for its digest.
   Queue::global().async([self = shared_from_this(), job, output] {
     const bool isRead = output->readSource(job->source);
-    output->wasSourceEdited = fileState(job->source) != job->sourceState;
+    output->wasSourceEdited = base::fileState(job->source.toStdString()) != job->sourceState;
     self->postCallbackBlocks(job, isRead || output->wasSourceEdited ? output : nullptr, true);
   });
 }

@@ -1,8 +1,8 @@
 #include "app/services/tasks/upload/ZVUploadUtil.h"
 
-#include "app/services/tasks/FileState.h"
 #include "app/services/tasks/upload/ZelvarUploadContext.h"
 #include "base/Digest.h"
+#include "base/FileState.h"
 #include "base/Process.h"
 
 namespace {
@@ -42,7 +42,8 @@ void ZVUploadUtil::prepareSHA(const QString& fileId, const QString& path) {
   {
     const std::lock_guard lock(self->mutex_);
     if (self->prepared_.fileId == fileId) return;
-    self->prepared_ = {.fileId = fileId, .path = path, .state = fileState(path)};
+    self->prepared_ = {
+        .fileId = fileId, .path = path, .state = base::fileState(path.toStdString())};
   }
   caclQueue().async([self, fileId] {
     const ShaList list = calculate(fileId);
@@ -56,6 +57,6 @@ ZVUploadUtil::ShaList ZVUploadUtil::preparedSHA(const QString& fileId) {
   const std::lock_guard lock(self->mutex_);
   const Prepared& prepared = self->prepared_;
   const bool isCurrent = prepared.fileId == fileId && !prepared.state.empty() &&
-                         prepared.state == fileState(prepared.path);
+                         prepared.state == base::fileState(prepared.path.toStdString());
   return isCurrent ? prepared.list : ShaList();
 }

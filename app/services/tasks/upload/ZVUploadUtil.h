@@ -28,7 +28,7 @@ class ZVUploadUtil {
   struct Prepared {
     QString fileId;
     QString path;
-    std::string state;  // fileState() when it was hashed
+    std::string state;  // base::fileState() when it was hashed
     ShaList list;
   };
 

@@ -151,7 +151,7 @@ bool Keychain::change(const std::function<void(Items&)>& edit) {
   if (!turn || ::flock(turn->descriptor(), LOCK_EX) != 0 || !refresh()) return false;
   Items items = items_;
   edit(items);
-  const bool isStored = items == items_;
+  const bool isStored = items == items_ && versionOf(file_) == version_;
   if (isStored && isCopied(file_) && isCopied(keyFile_)) return true;
   if (!writeFiles(items)) {
     base::logError("Keychain", "the keychain cannot be written");

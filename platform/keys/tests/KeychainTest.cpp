@@ -45,6 +45,12 @@ TEST_F(KeychainTest, TakesInWhatAnotherProgramWrote) {
   std::filesystem::remove(folder_ / "keychain");
   EXPECT_TRUE(keychain_.replace("more", "4"));
   EXPECT_EQ(Keychain(folder_.path()).load("mine").bytes, "3") << "brought back from memory";
+
+  for (const char* const name : {"keychain", "keychain.copy"}) {
+    std::filesystem::remove(folder_ / name);
+  }
+  EXPECT_TRUE(keychain_.replace("more", "4")) << "which is nothing new, but has to be stored";
+  EXPECT_EQ(Keychain(folder_.path()).load("mine").bytes, "3");
 }
 
 TEST_F(KeychainTest, DamageToOneFileCostsNothing) {

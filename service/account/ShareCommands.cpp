@@ -1,3 +1,4 @@
+#include <set>
 #include <tuple>
 
 #include "sdk/cloud/protocol/share.pb.h"
@@ -31,17 +32,20 @@ void share(Account& account, const zelvar::ZelvarShareAddV2MsgReq& request,
   reply.set_share_link(account.links.share(Share::create(account, entries, notes)));
 }
 
-/// An earlier request may have brought it, and its answer was lost.
-bool hasCopyOf(Account& account, const zelvar::NoteItem& note) {
-  const auto textOf = [](const zelvar::NoteItem& each) {
-    return std::tuple(each.basic_info().title(), each.html_text().SerializeAsString(),
-                      each.article().SerializeAsString());
+/// Those that the user does not have yet: an earlier request may have brought them, and its answer
+/// was lost.
+std::vector<zelvar::NoteItem> newTo(Account& account, std::vector<zelvar::NoteItem> notes) {
+  if (notes.empty()) return notes;
+  const auto textOf = [](const zelvar::NoteItem& note) {
+    return std::tuple(note.basic_info().title(), note.html_text().SerializeAsString(),
+                      note.article().SerializeAsString());
   };
-  bool isThere = false;
+  std::set<std::tuple<std::string, std::string, std::string>> known;
   eachRow(query(account.database, "SELECT message FROM note WHERE user = ? AND deleted = 0",
                 account.user),
-          [&](Row row) { isThere |= textOf(storedNote(account, row.text())) == textOf(note); });
-  return isThere;
+          [&](Row row) { known.insert(textOf(storedNote(account, row.text()))); });
+  std::erase_if(notes, [&](const auto& note) { return known.contains(textOf(note)); });
+  return notes;
 }
 
 void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& request,
@@ -50,9 +54,7 @@ void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& reque
   const Share share(account, request.share_key());
   for (const Entry& entry : share.entries()) account.tree.copy(entry, to);
   checkSpace(account, to, 0);  // a refusal takes the copies back
-  for (zelvar::NoteItem note : share.notes()) {
-    if (!hasCopyOf(account, note)) addNote(account, note);
-  }
+  for (zelvar::NoteItem& note : newTo(account, share.notes())) addNote(account, note);
 }
 
 void downloadShared(Account& account, const zelvar::ZelvarSharePartDownloadMsgReq& request,

@@ -130,3 +130,6 @@ inline const QString kUserErrorNotification = QStringLiteral("__kUserErrorNotifi
 inline const QString kUserHintNotification = QStringLiteral("__kUserHintNotification__");
 /// Their user info: the text.
 inline const QString kUserTextKey = QStringLiteral("text");
+
+/// The "kQelStatus" of the link's "QelConnectionStatus" while requests reach the cloud.
+inline constexpr int kQelConnected = 2;

@@ -8,6 +8,7 @@
 #include <QTcpSocket>
 #include <cstdio>
 
+#include "app/common/NotificationNames.h"
 #include "app/shared/share/partners/KXSharing.h"
 #include "app/shell/AppDelegate.h"
 #include "app/shell/ZVLaunchingManager.h"
@@ -49,8 +50,6 @@ namespace {
 
 constexpr int kSamplePhotos = 24;
 constexpr double kCloudCheckSeconds = 2;
-/// Of the link's "kQelStatus".
-constexpr int kConnected = 2;
 /// Ends the event loop; no status of the process.
 constexpr int kRelaunch = -2;
 
@@ -202,7 +201,7 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   observer.observe(platform::kRelaunchRequested,
                    [](const auto&) { QApplication::exit(kRelaunch); });
   observer.observe("QelConnectionStatus", [path](const platform::Notification& note) {
-    if (note.value("kQelStatus") != kConnected) followCloud(path);
+    if (note.value("kQelStatus") != kQelConnected) followCloud(path);
   });
   const int status = QApplication::exec();
   if (status != kRelaunch) NewQelSdkHelper::sharedInstance()->flushLog();

@@ -33,8 +33,6 @@ using Key = QelLoginInfoType;
 const QString kQuickLoginScheme = QStringLiteral("zelvarquicklogin");
 constexpr uint16_t kFaceImageType = 3;
 constexpr double kSecondsBetweenRenewals = 86'400;
-/// Of the link's "kQelStatus".
-constexpr int kConnected = 2;
 
 NewQelSdkHelper& link() {
   return *NewQelSdkHelper::sharedInstance();
@@ -123,7 +121,7 @@ ZVLoginManager::ZVLoginManager() {
   });
   // The service may have been away while the network was there.
   observer_.observe("QelConnectionStatus", [askAgain](const platform::Notification& note) {
-    if (note.value("kQelStatus") == kConnected) askAgain();
+    if (note.value("kQelStatus") == kQelConnected) askAgain();
   });
 }
 

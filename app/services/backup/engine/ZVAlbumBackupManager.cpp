@@ -31,8 +31,6 @@ constexpr double kHistoryDelaySeconds = 1;
 constexpr double kFirstRetrySeconds = 60;
 /// The pause doubles so often, to about four hours.
 constexpr int kMostRetryDoublings = 8;
-/// Of the link's "kQelStatus".
-constexpr int kConnected = 2;
 
 /// The service was away or too slow, which says nothing about the item.
 bool isWithoutService(const Error& error) {
@@ -124,7 +122,7 @@ void ZVAlbumBackupManager::registerNotification() {
     });
   }
   observer_.observe("QelConnectionStatus", [this](const platform::Notification& note) {
-    if (note.value("kQelStatus") == kConnected) {
+    if (note.value("kQelStatus") == kQelConnected) {
       onQueue("onServiceBack", &ZVAlbumBackupManager::onServiceBack);
     }
   });

@@ -78,7 +78,9 @@ void setPhotosFolder(const QString& path) {
 }
 
 QString movedHome(const QString& storedPath) {
-  const qsizetype at = storedPath.indexOf(QLatin1String("/home/Documents"));
+  // The user's own folders may have such names, too.
+  if (storedPath.startsWith(photosFolder() + '/')) return storedPath;
+  const qsizetype at = storedPath.lastIndexOf(QLatin1String("/home/Documents"));
   return at < 0 ? storedPath : rootFolder() + storedPath.mid(at);
 }
 

@@ -177,6 +177,10 @@ TEST_F(FilesTest, MakesNamesFromOutsideSafe) {
 TEST_F(FilesTest, LeadsStoredPathsToTodaysHome) {
   EXPECT_EQ(movedHome("/old/place/home/Documents/Caches/a"), home_ + "/Caches/a");
   EXPECT_EQ(movedHome("/elsewhere/a"), "/elsewhere/a");
+  EXPECT_EQ(movedHome("/disk/home/Documents/zelvar/home/Documents/Caches/a"), home_ + "/Caches/a");
+  setPhotosFolder("/disk/home/Documents/Pictures");
+  const QString photo = photosFolder() + "/Trip/IMG_1.JPG";
+  EXPECT_EQ(movedHome(photo), photo);
 }
 
 }  // namespace

@@ -113,7 +113,8 @@ void PhotoFolder::listBelow(const std::string& prefix, int depth, Listing& listi
 
 std::optional<FileVersion> PhotoFolder::versionOf(const std::string& relativePath) const {
   struct stat status;
-  if (::lstat((root_ / relativePath).c_str(), &status) != 0) return std::nullopt;
+  const bool isThere = ::lstat((root_ / relativePath).c_str(), &status) == 0;
+  if (!isThere || !S_ISREG(status.st_mode)) return std::nullopt;
   return versionFrom(relativePath, status);
 }
 

@@ -637,14 +637,18 @@ TEST_F(Uploads, GoOnOnceTheAppMayReadThePhotosAgain) {
   }
 }
 
-TEST_F(Uploads, APhotoThatWasDeletedWhileItWaitedFails) {
-  const QString path = addPhoto(1);
-  setNetwork(Network::none);
-  const auto task = uploadAsset(path, kOriginal);
-  QFile::remove(path);
-  setNetwork(Network::wifi);
-  settle();
-  EXPECT_EQ(phone.get([&] { return task->showInfo(); }), "无法访问要上传的文件");
+TEST_F(Uploads, APhotoThatIsGoneWhenItsTurnComesFails) {
+  for (const bool isFolderThere : {false, true}) {
+    SCOPED_TRACE(isFolderThere);
+    const QString path = addPhoto(++number);
+    setNetwork(Network::none);
+    const auto task = uploadAsset(path, kOriginal);
+    QFile::remove(path);
+    if (isFolderThere) std::filesystem::create_directory(path.toStdString());
+    setNetwork(Network::wifi);
+    settle();
+    EXPECT_EQ(phone.get([&] { return task->showInfo(); }), "无法访问要上传的文件");
+  }
 }
 
 /// As a photo that was turned: of the same size as the one that the cloud has.

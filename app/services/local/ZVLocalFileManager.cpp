@@ -36,8 +36,12 @@ QByteArray linkKey(const ZelvarFile& file) {
   return co_hexString(file.sha()).toUtf8();
 }
 
-qlonglong changeTime(const QString& path) {
-  return QFileInfo(path).lastModified().toMSecsSinceEpoch();
+/// What tells a source from the file that it becomes when somebody edits it. Some programs keep its
+/// date, but none the time of its last change.
+QVariantList linkTo(const QString& path) {
+  const QFileInfo file(path);
+  return {path, file.lastModified().toMSecsSinceEpoch(),
+          file.metadataChangeTime().toMSecsSinceEpoch()};
 }
 
 /// The upload source or the opened-in copy.
@@ -178,8 +182,7 @@ bool ZVLocalFileManager::saveLink(const ZelvarFile& file, const platform::Url& s
   const QString path = srcUrl.isFile() ? srcUrl.path() : srcUrl.text();
   if (file.sha().isEmpty() || !files::isFile(path)) return false;
   const auto links = sharedInstance()->levelDB();
-  const QVariantList link{path, changeTime(path)};
-  return links && links->put(linkKey(file), platform::Archive::write(link));
+  return links && links->put(linkKey(file), platform::Archive::write(linkTo(path)));
 }
 
 QString ZVLocalFileManager::sourcePath(const ZelvarFile& file) {
@@ -188,7 +191,7 @@ QString ZVLocalFileManager::sourcePath(const ZelvarFile& file) {
   const auto stored = links ? links->get(key) : std::nullopt;
   if (!stored) return {};
   const QVariant link = platform::Archive::read<>(*stored);
-  const QVariantList parts = link.toList();  // only a path, where an older version has written it
+  const QVariantList parts = link.toList();  // older versions have written fewer, or only a path
   const QString path = parts.isEmpty() ? link.toString() : parts.first().toString();
   if (!files::isFile(path)) {
     links->remove(key);
@@ -198,7 +201,7 @@ QString ZVLocalFileManager::sourcePath(const ZelvarFile& file) {
   // was turned has the same size as before.
   const auto size = static_cast<uint64_t>(files::size(path));
   const bool isEdited = (file.size() != 0 && size != file.size() && size != file.origSize()) ||
-                        (parts.size() == 2 && parts.last().toLongLong() != changeTime(path));
+                        parts != linkTo(path).first(parts.size());
   return isEdited ? QString() : path;
 }
 

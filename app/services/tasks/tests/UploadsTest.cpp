@@ -651,21 +651,27 @@ TEST_F(Uploads, APhotoThatIsGoneWhenItsTurnComesFails) {
   }
 }
 
-/// As a photo that was turned: of the same size as the one that the cloud has.
+/// As a photo that was turned: of the same size as the one that the cloud has. Some programs keep
+/// the date, too.
 TEST_F(Uploads, AnEditedPhotoIsNoCopyOfWhatWasUploaded) {
-  const QString path = addPhoto(1);
-  const std::string uploaded = read(path);
-  uploadAsset(path, kOriginal);
-  settle();
-  const ZelvarFilePtr file = listing().value(0);
-  ASSERT_TRUE(phone.get([&] { return ZVLocalFileManager::hasLocalFile(*file); }));
-  world.machine.runFor(5s);
-  std::string edited = uploaded;
-  edited.back() ^= 1;
-  phone.run([&] { ASSERT_TRUE(base::replaceFile(path.toStdString(), edited)); });
-  download(file);
-  settle();
-  EXPECT_EQ(localCopy(file), uploaded);
+  for (const bool keepsDate : {false, true}) {
+    SCOPED_TRACE(keepsDate);
+    const QString path = addPhoto(++number);
+    const std::string uploaded = read(path);
+    const auto date = std::filesystem::last_write_time(path.toStdString());
+    uploadAsset(path, kOriginal);
+    settle();
+    const ZelvarFilePtr file = finished<ZVUploadManager>().back()->file();
+    ASSERT_TRUE(phone.get([&] { return ZVLocalFileManager::hasLocalFile(*file); }));
+    world.machine.runFor(5s);
+    std::string edited = uploaded;
+    edited.back() ^= 1;
+    phone.run([&] { ASSERT_TRUE(base::replaceFile(path.toStdString(), edited)); });
+    if (keepsDate) std::filesystem::last_write_time(path.toStdString(), date);
+    download(file);
+    settle();
+    EXPECT_TRUE(localCopy(file) == uploaded);
+  }
 }
 
 /// Its first copy may have reached the cloud although nobody has heard of it.

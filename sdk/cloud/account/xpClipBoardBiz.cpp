@@ -15,7 +15,7 @@ constexpr cloud::Command<ClipBoardDownloadMsgReq, ClipBoardDownloadMsgRsp> kFetc
 
 void xpClipBoardBiz::fetchClipBoard(
     int64_t version,
-    std::function<void(std::shared_ptr<const ClipBoardDownloadMsgRsp> answer, int code)> block) {
+    std::function<void(std::shared_ptr<const ClipBoardDownloadMsgRsp> response, int code)> block) {
   auto request = std::make_unique<ClipBoardDownloadMsgReq>();
   request->set_device_id(cloud::context()->getDeviceId());
   request->set_local_version(version);

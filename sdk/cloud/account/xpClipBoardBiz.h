@@ -15,7 +15,7 @@ class xpClipBoardBiz {
   /// The messages that are newer than the version.
   void fetchClipBoard(
       int64_t version,
-      std::function<void(std::shared_ptr<const zelvar::ClipBoardDownloadMsgRsp> answer, int code)>
+      std::function<void(std::shared_ptr<const zelvar::ClipBoardDownloadMsgRsp> response, int code)>
           block);
   /// The message always names this device as its sender.
   void addClipBoard(std::unique_ptr<zelvar::ClipBoardMsgInfo> message,

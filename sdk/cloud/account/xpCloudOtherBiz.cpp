@@ -181,9 +181,9 @@ void xpCloudOtherBiz::fetchNewOfficeFileInfo(
   request->set_file_id(file.file_id());
   request->set_app_id(appId);
   xpNetService::sendRecv(command::kOfficeFileInfo, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
+                         [block = std::move(block)](int code, const auto& response) {
                            if (code != 0) return block(nullptr, false, 0, code);
-                           block(&answer->file(), answer->updated(), answer->delay(), 0);
+                           block(&response->file(), response->updated(), response->delay(), 0);
                          });
 }
 
@@ -194,9 +194,9 @@ void xpCloudOtherBiz::fetchGxLoginTicket(
   request->set_open_id(openId);
   request->set_uin(uin);
   xpNetService::sendRecv(command::kLoginTicket, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
+                         [block = std::move(block)](int code, const auto& response) {
                            if (code != 0) return block(nullptr, 0, code);
-                           block(&answer->ticket(), answer->key_type(), 0);
+                           block(&response->ticket(), response->key_type(), 0);
                          });
 }
 

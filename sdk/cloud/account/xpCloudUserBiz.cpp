@@ -36,7 +36,7 @@ void xpCloudUserBiz::fetchUserInfo(UserBlock block) {
 }
 
 void xpCloudUserBiz::deliver(const cloud::Login& login, const UserPtr& user) {
-  // One by one: whoever asks again from its callback gets this same answer.
+  // One by one: whoever asks again from its callback gets this same response.
   const auto takeNext = [](State& state) {
     UserBlock next;
     state.isAsking = !state.waiting.empty();

@@ -26,7 +26,7 @@ BulkRead::BulkRead(CacheWorker& worker, const Login& login,
   onRow_ = rows_->executeStep();
 }
 
-void BulkRead::deliver(const std::string& operation, const CategoryBlock& answer) {
+void BulkRead::deliver(const std::string& operation, const CategoryBlock& callback) {
   std::vector<FilePtr> batch;
   ItemPool<zelvar::FileItem> pool;
   size_t size = xpDBServicePageSize;
@@ -40,15 +40,15 @@ void BulkRead::deliver(const std::string& operation, const CategoryBlock& answer
         code = notSignedIn;
         break;
       }
-      answer(makeList<zelvar::FileItem>(std::exchange(batch, {})), nullptr, true, false,
-             xpZelvarDataFrom::database, 0);
+      callback(makeList<zelvar::FileItem>(std::exchange(batch, {})), nullptr, true, false,
+               xpZelvarDataFrom::database, 0);
       size = std::min<size_t>(size * 10, xpDBServiceMaxSize);
     }
   } catch (const SQLite::Exception& error) {
     code = worker_.hasFailed(login_, operation, error);
   }
-  answer(makeList<zelvar::FileItem>(std::move(batch)), nullptr, false, true,
-         xpZelvarDataFrom::database, code);
+  callback(makeList<zelvar::FileItem>(std::move(batch)), nullptr, false, true,
+           xpZelvarDataFrom::database, code);
 }
 
 }  // namespace cloud

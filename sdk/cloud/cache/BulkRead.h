@@ -22,7 +22,7 @@ class BulkRead {
            const std::function<void(const Prepare&)>& select);
 
   /// In batches that grow tenfold up to a limit; the last call is marked and may be empty.
-  void deliver(const std::string& operation, const CategoryBlock& answer);
+  void deliver(const std::string& operation, const CategoryBlock& callback);
 
  private:
   CacheWorker& worker_;

@@ -30,15 +30,15 @@ class CacheWorker {
   template <class Result>
   void read(const Login& login, std::string operation,
             std::function<void(base::Database&, Result&)> work,
-            std::function<void(Result result, int code)> answer) {
-    post(reading(login, std::move(operation), std::move(work), std::move(answer)));
+            std::function<void(Result result, int code)> callback) {
+    post(reading(login, std::move(operation), std::move(work), std::move(callback)));
   }
   /// The same for reads that a caller waits for: on the worker it runs at once, ahead of the queue.
   template <class Result>
   void readHere(const Login& login, std::string operation,
                 std::function<void(base::Database&, Result&)> work,
-                std::function<void(Result result, int code)> answer) {
-    base::Block task = reading(login, std::move(operation), std::move(work), std::move(answer));
+                std::function<void(Result result, int code)> callback) {
+    base::Block task = reading(login, std::move(operation), std::move(work), std::move(callback));
     worker_->isCurrent() ? task() : post(std::move(task));
   }
   /// For the version that a list goes on from. There is none in a cache that cannot be read, as on
@@ -46,10 +46,10 @@ class CacheWorker {
   template <class Version>
   void readVersion(const Login& login, std::string operation,
                    std::function<void(base::Database&, Version&)> work,
-                   std::function<void(Version version, int code)> answer) {
+                   std::function<void(Version version, int code)> callback) {
     read<Version>(login, std::move(operation), std::move(work),
-                  [answer = std::move(answer)](Version version, int code) {
-                    code == databaseFailed ? answer({}, 0) : answer(std::move(version), code);
+                  [callback = std::move(callback)](Version version, int code) {
+                    code == databaseFailed ? callback({}, 0) : callback(std::move(version), code);
                   });
   }
 
@@ -65,13 +65,13 @@ class CacheWorker {
   template <class Result>
   base::Block reading(const Login& login, std::string operation,
                       std::function<void(base::Database&, Result&)> work,
-                      std::function<void(Result, int)> answer) {
+                      std::function<void(Result, int)> callback) {
     return [this, login, operation = std::move(operation), work = std::move(work),
-            answer = std::move(answer)] {
+            callback = std::move(callback)] {
       Result result{};
       const int code =
           readNow(login, operation, [&](base::Database& database) { work(database, result); });
-      answer(std::move(result), code);
+      callback(std::move(result), code);
     };
   }
   int attempt(const Login& login, const std::string& operation, const Work& work);

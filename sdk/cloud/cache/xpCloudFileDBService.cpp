@@ -30,11 +30,11 @@ struct Found {
   std::vector<cloud::FilePtr> files;
 };
 
-std::function<void(Found, int)> listsOf(std::function<void(Entries, int)> answer) {
-  return [answer = std::move(answer)](Found found, int code) {
-    answer({cloud::makeList<DirItem>(std::move(found.dirs)),
-            cloud::makeList<FileItem>(std::move(found.files))},
-           code);
+std::function<void(Found, int)> listsOf(std::function<void(Entries, int)> callback) {
+  return [callback = std::move(callback)](Found found, int code) {
+    callback({cloud::makeList<DirItem>(std::move(found.dirs)),
+              cloud::makeList<FileItem>(std::move(found.files))},
+             code);
   };
 }
 
@@ -219,7 +219,7 @@ xpCloudFileDBService::RequestToken xpCloudFileDBService::ask() {
 // Directories.
 
 void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirkey& dirkey,
-                                                 std::function<void(Entries, int)> answer) {
+                                                 std::function<void(Entries, int)> callback) {
   worker_.read<Found>(
       login, kService + "fetchCloudDirFileList",
       [this, dirkey](base::Database& database, Found& found) {
@@ -228,17 +228,17 @@ void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirke
         readAll(tables_.files,
                 query(database, "SELECT * FROM table_file WHERE pdirkey = ?", dirkey), found.files);
       },
-      listsOf(std::move(answer)));
+      listsOf(std::move(callback)));
 }
 
-void xpCloudFileDBService::fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
-                                                std::function<void(cloud::ListState, int)> answer) {
+void xpCloudFileDBService::fetchCloudDirVersion(
+    const Login& login, const Dirkey& dirkey, std::function<void(cloud::ListState, int)> callback) {
   worker_.readVersion<cloud::ListState>(
       login, kService + "fetchCloudDirVersion",
       [dirkey](base::Database& database, cloud::ListState& state) {
         state = stateToFollow(database, dirkey);
       },
-      std::move(answer));
+      std::move(callback));
 }
 
 bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const RequestToken& token,
@@ -277,7 +277,7 @@ void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dir
 
 void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& dirkey,
                                               const std::string& version, size_t listedFiles,
-                                              std::function<void(Entries, int)> answer) {
+                                              std::function<void(Entries, int)> callback) {
   worker_.read<Found>(
       login, kService + "finishCloudDirLoad",
       [=, this](base::Database& database, Found& gone) {
@@ -301,7 +301,7 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
         // A category has brought more meanwhile: files that are new, or gone since its page.
         if (fileCount(database, dirkey) > listedFiles) reloadDir(database, dirkey);
       },
-      listsOf(std::move(answer)));
+      listsOf(std::move(callback)));
 }
 
 bool xpCloudFileDBService::forgetCloudDir(const Login& login, const RequestToken& token,
@@ -323,7 +323,7 @@ bool xpCloudFileDBService::forgetCloudDir(const Login& login, const RequestToken
 }
 
 void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirkey,
-                                         std::function<void(cloud::DirPtr, int)> answer) {
+                                         std::function<void(cloud::DirPtr, int)> callback) {
   worker_.readHere<cloud::DirPtr>(
       login, kService + "fetchCloudDir",
       [this, dirkey](base::Database& database, cloud::DirPtr& dir) {
@@ -332,11 +332,11 @@ void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirke
         cloud::ItemPool<DirItem> pool;
         if (row.executeStep()) dir = tables_.dirs.read(row, pool);
       },
-      std::move(answer));
+      std::move(callback));
 }
 
 void xpCloudFileDBService::searchDir(const Login& login, const std::string& keyword, uint32_t limit,
-                                     DirsBlock answer) {
+                                     DirsBlock callback) {
   using Found = std::vector<cloud::DirPtr>;
   worker_.read<Found>(
       login, kService + "searchDir",
@@ -347,13 +347,13 @@ void xpCloudFileDBService::searchDir(const Login& login, const std::string& keyw
                       pattern(keyword), limit),
                 found);
       },
-      cloud::asList<DirItem>(std::move(answer)));
+      cloud::asList<DirItem>(std::move(callback)));
 }
 
 // Directories that are due for a sync.
 
-void xpCloudFileDBService::fetchCloudDirkeyList(const Login& login,
-                                                std::function<void(cloud::DirkeySet, int)> answer) {
+void xpCloudFileDBService::fetchCloudDirkeyList(
+    const Login& login, std::function<void(cloud::DirkeySet, int)> callback) {
   worker_.read<cloud::DirkeySet>(
       login, kService + "fetchCloudDirkeyList",
       [](base::Database& database, cloud::DirkeySet& dirkeys) {
@@ -364,7 +364,7 @@ void xpCloudFileDBService::fetchCloudDirkeyList(const Login& login,
                                         "WHERE dirkey NOT IN (SELECT dirkey FROM table_dir)");
         while (rows.executeStep()) dirkeys.insert({rows.getColumn(0).getString()});
       },
-      std::move(answer));
+      std::move(callback));
 }
 
 void xpCloudFileDBService::insertCloudDirkeyList(const Login& login,
@@ -474,7 +474,7 @@ void xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
 // Categories.
 
 void xpCloudFileDBService::fetchCloudFileList(const Login& login, int category, uint32_t offset,
-                                              uint32_t count, cloud::CategoryBlock answer) {
+                                              uint32_t count, cloud::CategoryBlock callback) {
   using Found = std::vector<cloud::FilePtr>;
   worker_.read<Found>(
       login, kService + "fetchCloudFileList3",
@@ -482,49 +482,49 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, int category, 
         readAll(tables_.files,
                 categoryRows(on(database), category, static_cast<int>(count), offset), found);
       },
-      [count, answer = std::move(answer)](Found found, int code) {
+      [count, callback = std::move(callback)](Found found, int code) {
         const bool more = code == 0 && found.size() >= count;
-        answer(cloud::makeList<FileItem>(std::move(found)), nullptr, more, true,
-               xpZelvarDataFrom::database, code);
+        callback(cloud::makeList<FileItem>(std::move(found)), nullptr, more, true,
+                 xpZelvarDataFrom::database, code);
       });
 }
 
 template <class Select>
 void xpCloudFileDBService::readInBulk(const Login& login, const std::string& operation,
-                                      Select select, cloud::CategoryBlock answer) {
-  worker_.post([=, this, answer = std::move(answer)] {
+                                      Select select, cloud::CategoryBlock callback) {
+  worker_.post([=, this, callback = std::move(callback)] {
     std::shared_ptr<cloud::BulkRead> bulk;
     const int code = worker_.readNow(login, operation, [&](base::Database&) {
       bulk = std::make_shared<cloud::BulkRead>(worker_, login, tables_.files, select);
     });
     if (code != 0) {
-      return answer(cloud::makeList<FileItem>(), nullptr, false, true, xpZelvarDataFrom::database,
-                    code);
+      return callback(cloud::makeList<FileItem>(), nullptr, false, true, xpZelvarDataFrom::database,
+                      code);
     }
-    bulkReader_->post([=] { bulk->deliver(operation, answer); });
+    bulkReader_->post([=] { bulk->deliver(operation, callback); });
   });
 }
 
 void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int category,
                                                          uint32_t offset,
-                                                         cloud::CategoryBlock answer) {
+                                                         cloud::CategoryBlock callback) {
   readInBulk(
       login, kService + "fetchCloudFileListRecursively",
       [=](const Prepare& prepare) {
         constexpr int kAll = -1;
         categoryRows(prepare, category, kAll, offset);
       },
-      std::move(answer));
+      std::move(callback));
 }
 
 void xpCloudFileDBService::fetchCloudFileVersion(
-    const Login& login, int category, std::function<void(cloud::ListState, int)> answer) {
+    const Login& login, int category, std::function<void(cloud::ListState, int)> callback) {
   worker_.readVersion<cloud::ListState>(
       login, kService + "fetchCloudFileVersion",
       [category](base::Database& database, cloud::ListState& state) {
         state = stateToFollow(database, category);
       },
-      std::move(answer));
+      std::move(callback));
 }
 
 void xpCloudFileDBService::updateCloudFileVersion(const Login& login, int category,
@@ -578,7 +578,7 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
 
 void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
                                                const std::string& version, cloud::KeepBlock keep,
-                                               std::function<void(int)> answer) {
+                                               std::function<void(int)> callback) {
   using Left = std::optional<std::vector<std::string>>;
   worker_.read<Left>(
       login, kService + "finishCloudFileLoad",
@@ -591,9 +591,9 @@ void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
             query(database, "SELECT id FROM table_file WHERE type IN (?, ?)", first, second);
         for (left.emplace(); rows.executeStep();) left->push_back(rows.getColumn(0).getString());
       },
-      [keep = std::move(keep), answer = std::move(answer)](const Left& left, int code) {
+      [keep = std::move(keep), callback = std::move(callback)](const Left& left, int code) {
         if (code == 0 && left && keep) keep(*left);
-        answer(code);
+        callback(code);
       });
 }
 
@@ -617,7 +617,7 @@ void xpCloudFileDBService::removeUnnamed(base::Database& database, int category,
 // Single files and searches.
 
 void xpCloudFileDBService::fetchCloudFileList(const Login& login, const FileId& id,
-                                              const Dirkey& parent, FilesBlock answer) {
+                                              const Dirkey& parent, FilesBlock callback) {
   using Found = std::vector<cloud::FilePtr>;
   worker_.read<Found>(
       login, kService + "fetchCloudFileListSync",
@@ -629,11 +629,11 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, const FileId& 
                         parent);
         readAll(tables_.files, rows, found);
       },
-      cloud::asList<FileItem>(std::move(answer)));
+      cloud::asList<FileItem>(std::move(callback)));
 }
 
 void xpCloudFileDBService::searchFile(const Login& login, const std::string& keyword,
-                                      uint32_t limit, FilesBlock answer) {
+                                      uint32_t limit, FilesBlock callback) {
   using Found = std::vector<cloud::FilePtr>;
   const std::string operation = kService + "searchFile";
   if (keyword.empty() || limit <= kFewRows) {
@@ -643,14 +643,14 @@ void xpCloudFileDBService::searchFile(const Login& login, const std::string& key
           if (keyword.empty()) return;
           readAll(tables_.files, rowsNamed(on(database), keyword, limit), found);
         },
-        cloud::asList<FileItem>(std::move(answer)));
+        cloud::asList<FileItem>(std::move(callback)));
   }
   readInBulk(
       login, operation, [=](const Prepare& prepare) { rowsNamed(prepare, keyword, limit); },
-      [found = std::make_shared<Found>(), answer = cloud::asList<FileItem>(std::move(answer))](
+      [found = std::make_shared<Found>(), callback = cloud::asList<FileItem>(std::move(callback))](
           const cloud::FileList& files, const cloud::FileList&, bool, bool finished,
           xpZelvarDataFrom, int code) {
         found->insert(found->end(), files->begin(), files->end());
-        if (finished) answer(std::move(*found), code);
+        if (finished) callback(std::move(*found), code);
       });
 }

@@ -89,9 +89,9 @@ class xpCloudFileDBService {
   // Directories.
 
   void fetchCloudDirFileList(const Login& login, const Dirkey& dirkey,
-                             std::function<void(cloud::Entries entries, int code)> answer);
+                             std::function<void(cloud::Entries entries, int code)> callback);
   void fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
-                            std::function<void(cloud::ListState state, int code)> answer);
+                            std::function<void(cloud::ListState state, int code)> callback);
   /// Stores a page of changes with its version, and the directories that it names as due for a
   /// sync; but only behind the page that it follows. So whatever is cached came with a version that
   /// is no younger, and the service will tell when it changes or goes. False, and nothing is
@@ -102,21 +102,22 @@ class xpCloudFileDBService {
   /// `listedFiles` is the number of files that the load has named.
   void finishCloudDirLoad(const Login& login, const Dirkey& dirkey, const std::string& version,
                           size_t listedFiles,
-                          std::function<void(cloud::Entries gone, int code)> answer);
+                          std::function<void(cloud::Entries gone, int code)> callback);
   /// The service has no such directory any more: forgets its entries, and notes its sub-folders as
   /// due for a sync, as they may have been moved out before. False, and nothing is forgotten, when
   /// another response has shown it since the request, as after somebody has restored it.
   bool forgetCloudDir(const Login& login, const RequestToken& token, const Dirkey& dirkey);
   void fetchCloudDir(const Login& login, const Dirkey& dirkey,
-                     std::function<void(cloud::DirPtr dir, int code)> answer);
+                     std::function<void(cloud::DirPtr dir, int code)> callback);
   /// Those whose name contains the keyword.
-  void searchDir(const Login& login, const std::string& keyword, uint32_t limit, DirsBlock answer);
+  void searchDir(const Login& login, const std::string& keyword, uint32_t limit,
+                 DirsBlock callback);
 
   // Directories that are due for a sync. One whose parent is not cached always is: no list would
   // tell that it is gone.
 
   void fetchCloudDirkeyList(const Login& login,
-                            std::function<void(cloud::DirkeySet dirkeys, int code)> answer);
+                            std::function<void(cloud::DirkeySet dirkeys, int code)> callback);
   /// With the version of the list of changes that named them, under its number.
   void insertCloudDirkeyList(const Login& login, const cloud::DirkeySet& dirkeys, int listNumber,
                              const std::string& version);
@@ -140,31 +141,31 @@ class xpCloudFileDBService {
   // Categories of files; 24 joins pictures and videos. The newest file comes first.
 
   void fetchCloudFileList(const Login& login, int category, uint32_t offset, uint32_t count,
-                          cloud::CategoryBlock answer);
+                          cloud::CategoryBlock callback);
   /// The whole category in batches that grow, on a thread of their own.
   void fetchCloudFileListRecursively(const Login& login, int category, uint32_t offset,
-                                     cloud::CategoryBlock answer);
+                                     cloud::CategoryBlock callback);
   void fetchCloudFileVersion(const Login& login, int category,
-                             std::function<void(cloud::ListState state, int code)> answer);
+                             std::function<void(cloud::ListState state, int code)> callback);
   void updateCloudFileVersion(const Login& login, int category, const std::string& version);
   /// As for directories.
   bool updateCloudFileList(const Login& login, const RequestToken& token, int category,
                            const cloud::CategoryPage& page, const cloud::ListState& follows,
                            bool upward);
   /// After the last page of a request: ends a first load, and calls `keep`, if the cache holds all
-  /// there is. The answer follows, with the code alone.
+  /// there is. The callback follows, with the code alone.
   void finishCloudFileLoad(const Login& login, int category, const std::string& version,
-                           cloud::KeepBlock keep, std::function<void(int code)> answer);
+                           cloud::KeepBlock keep, std::function<void(int code)> callback);
 
   /// The file in that directory; with an empty id, all files of the directory.
   void fetchCloudFileList(const Login& login, const cloud::FileId& id, const Dirkey& parent,
-                          FilesBlock answer);
+                          FilesBlock callback);
   void searchFile(const Login& login, const std::string& keyword, uint32_t limit,
-                  FilesBlock answer);
+                  FilesBlock callback);
 
   // Groups of pictures, the newest picture first.
 
-  void fetchGroupImage(const Login& login, int64_t groupId, FilesBlock answer);
+  void fetchGroupImage(const Login& login, int64_t groupId, FilesBlock callback);
   /// Those that the service has moved.
   void movePicToGroup(const Login& login, const RequestToken& token, uint64_t groupId,
                       const zelvar::DiskPicGroupIDMoveMsgRsp& moved);
@@ -173,17 +174,18 @@ class xpCloudFileDBService {
   // "0" and under the entry's id.
 
   void fetchFeedVersion(const Login& login, const std::string& key,
-                        std::function<void(std::string version, bool finished, int code)> answer);
+                        std::function<void(std::string version, bool finished, int code)> callback);
   /// At most ten entries, in the order in which they came.
   void fetchFeedList(const Login& login, uint32_t offset,
-                     std::function<void(cloud::FeedList entries, bool more, int code)> answer);
+                     std::function<void(cloud::FeedList entries, bool more, int code)> callback);
   void updateFeedList(const Login& login,
                       std::shared_ptr<const zelvar::PageGetRecentFeedListMsgRsp> page,
                       const cloud::VersionStep& step);
   void deleteFeedList(const Login& login, const std::vector<std::string>& feedIds);
   void fetchFeedDetail(
       const Login& login, const std::string& feedId,
-      std::function<void(std::shared_ptr<const zelvar::RecentFeedDetail> detail, int code)> answer);
+      std::function<void(std::shared_ptr<const zelvar::RecentFeedDetail> detail, int code)>
+          callback);
   void updateFeedDetail(const Login& login, const std::string& feedId,
                         std::shared_ptr<const zelvar::PageGetRecentFeedDetailMsgRsp> page,
                         const cloud::VersionStep& step);
@@ -193,7 +195,7 @@ class xpCloudFileDBService {
 
   // Notes.
 
-  void fetchNoteList(const Login& login, NotesBlock answer);
+  void fetchNoteList(const Login& login, NotesBlock callback);
   /// With the version of the list, under its number.
   void updateNoteList(const Login& login, const cloud::ListChanges<zelvar::NoteItem>& changes,
                       int listNumber, const cloud::VersionStep& step);
@@ -201,7 +203,7 @@ class xpCloudFileDBService {
   void updateNotes(const Login& login, const cloud::ListChanges<zelvar::NoteItem>& changes);
   /// Those whose title contains the keyword.
   void searchNote(const Login& login, const std::string& keyword, uint32_t limit,
-                  NotesBlock answer);
+                  NotesBlock callback);
 
  private:
   /// Begins the names of its tasks.
@@ -221,7 +223,7 @@ class xpCloudFileDBService {
   /// All files that `select` asks for, in batches that grow, on a thread of their own.
   template <class Select>
   void readInBulk(const Login& login, const std::string& operation, Select select,
-                  cloud::CategoryBlock answer);
+                  cloud::CategoryBlock callback);
   void removeUnnamed(base::Database& database, int category, cloud::ListState state);
 
   cloud::CacheTables tables_;

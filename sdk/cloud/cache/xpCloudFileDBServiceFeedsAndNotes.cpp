@@ -119,7 +119,8 @@ void xpCloudFileDBService::createFeedsAndNotes(base::Database& database) {
 
 // Groups of pictures.
 
-void xpCloudFileDBService::fetchGroupImage(const Login& login, int64_t groupId, FilesBlock answer) {
+void xpCloudFileDBService::fetchGroupImage(const Login& login, int64_t groupId,
+                                           FilesBlock callback) {
   constexpr int kPictures = 2;
   using Files = std::vector<cloud::FilePtr>;
   worker_.read<Files>(
@@ -132,7 +133,7 @@ void xpCloudFileDBService::fetchGroupImage(const Login& login, int64_t groupId, 
         cloud::ItemPool<FileItem> pool;
         while (rows.executeStep()) files.push_back(tables_.files.read(rows, pool));
       },
-      asList<FileItem>(std::move(answer)));
+      asList<FileItem>(std::move(callback)));
 }
 
 void xpCloudFileDBService::movePicToGroup(const Login& login, const RequestToken& token,
@@ -151,19 +152,19 @@ void xpCloudFileDBService::movePicToGroup(const Login& login, const RequestToken
 // Recent activity.
 
 void xpCloudFileDBService::fetchFeedVersion(const Login& login, const std::string& key,
-                                            std::function<void(std::string, bool, int)> answer) {
+                                            std::function<void(std::string, bool, int)> callback) {
   worker_.readVersion<cloud::ListState>(
       login, kService + "fetchFeedVersion",
       [=](base::Database& database, cloud::ListState& state) {
         state = feedVersion(database, key);
       },
-      [answer = std::move(answer)](cloud::ListState state, int code) {
-        answer(std::move(state.version), state.finished, code);
+      [callback = std::move(callback)](cloud::ListState state, int code) {
+        callback(std::move(state.version), state.finished, code);
       });
 }
 
 void xpCloudFileDBService::fetchFeedList(const Login& login, uint32_t offset,
-                                         std::function<void(cloud::FeedList, bool, int)> answer) {
+                                         std::function<void(cloud::FeedList, bool, int)> callback) {
   using Found = std::vector<std::shared_ptr<const RecentFeedItem>>;
   worker_.read<Found>(
       login, kService + "fetchFeedList",
@@ -174,9 +175,9 @@ void xpCloudFileDBService::fetchFeedList(const Login& login, uint32_t offset,
           found.push_back(std::move(whole));
         }
       },
-      [answer = std::move(answer)](Found found, int code) {
+      [callback = std::move(callback)](Found found, int code) {
         const bool more = found.size() == kFeedPageSize;
-        answer(cloud::makeList<RecentFeedItem>(std::move(found)), more, code);
+        callback(cloud::makeList<RecentFeedItem>(std::move(found)), more, code);
       });
 }
 
@@ -210,14 +211,14 @@ void xpCloudFileDBService::deleteFeedList(const Login& login,
 
 void xpCloudFileDBService::fetchFeedDetail(
     const Login& login, const std::string& feedId,
-    std::function<void(std::shared_ptr<const RecentFeedDetail>, int)> answer) {
+    std::function<void(std::shared_ptr<const RecentFeedDetail>, int)> callback) {
   worker_.read<RecentFeedDetail>(
       login, kService + "fetchFeedDetail",
       [=](base::Database& database, RecentFeedDetail& detail) {
         readItems(database, feedId, Part::detail, detail);
       },
-      [answer = std::move(answer)](RecentFeedDetail detail, int code) {
-        answer(std::make_shared<const RecentFeedDetail>(std::move(detail)), code);
+      [callback = std::move(callback)](RecentFeedDetail detail, int code) {
+        callback(std::make_shared<const RecentFeedDetail>(std::move(detail)), code);
       });
 }
 
@@ -251,13 +252,13 @@ void xpCloudFileDBService::deleteFeedDetail(const Login& login, const std::strin
 
 // Notes.
 
-void xpCloudFileDBService::fetchNoteList(const Login& login, NotesBlock answer) {
+void xpCloudFileDBService::fetchNoteList(const Login& login, NotesBlock callback) {
   worker_.read<Notes>(
       login, kService + "fetchNoteList",
       [](base::Database& database, Notes& notes) {
         readNotes(query(database, "SELECT data FROM table_note"), notes);
       },
-      asList<NoteItem>(std::move(answer)));
+      asList<NoteItem>(std::move(callback)));
 }
 
 void xpCloudFileDBService::updateNoteList(const Login& login,
@@ -281,7 +282,7 @@ void xpCloudFileDBService::updateNotes(const Login& login,
 }
 
 void xpCloudFileDBService::searchNote(const Login& login, const std::string& keyword,
-                                      uint32_t limit, NotesBlock answer) {
+                                      uint32_t limit, NotesBlock callback) {
   worker_.read<Notes>(
       login, kService + "searchNote",
       [=](base::Database& database, Notes& notes) {
@@ -291,5 +292,5 @@ void xpCloudFileDBService::searchNote(const Login& login, const std::string& key
                   cloud::pattern(keyword), limit),
             notes);
       },
-      asList<NoteItem>(std::move(answer)));
+      asList<NoteItem>(std::move(callback)));
 }

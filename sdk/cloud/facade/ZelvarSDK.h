@@ -22,7 +22,7 @@ inline constexpr int kPicturesAndVideos = 24;
 /// The one object through which the app reaches the cloud: base::shared<ZelvarSDK>(). Any thread.
 ///
 /// A request returns at once, can't be cancelled, and answers through its block:
-/// - on the thread that has the answer, never hopping to the main queue: the caller's own (before
+/// - on the thread that has the result, never hopping to the main queue: the caller's own (before
 ///   the method returns), the cache's worker or the transport's queue. A slow block delays others.
 /// - once, unless the method says otherwise. Lists that come several times come whole each time,
 ///   and an error is the last call.
@@ -41,7 +41,7 @@ class ZelvarSDK {
   template <class... Results>
   using SyncBlock = std::function<void(Results..., bool finished, Error error)>;
   /// More: there is more to ask for. Finished: the last call of this request. With an error both
-  /// are true; the answer from memory, which comes first, has more and is not finished.
+  /// are true; the list from memory, which comes first, has more and is not finished.
   template <class List>
   using PageBlock =
       std::function<void(List list, bool more, bool finished, ZelvarDataFrom source, Error error)>;
@@ -106,7 +106,7 @@ class ZelvarSDK {
   void searchFromDB(const QString& keyword, uint32_t dirCount, uint32_t fileCount,
                     uint32_t noteCount, Block<ZelvarItemList> block);
 
-  // ---- Before a transfer. The answer is written into the given file, which the block gets back.
+  // ---- Before a transfer. The response is written into the given file, which the block gets back.
 
   /// With an error the block gets the file too, unchanged.
   void checkUploadFile(const ZelvarFilePtr& file, Block<ZelvarFilePtr> block);

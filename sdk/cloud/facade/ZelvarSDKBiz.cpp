@@ -11,14 +11,14 @@ namespace {
 
 /// Returns how many the caller holds now.
 template <class List>
-uint32_t answerFromMemory(const List& list, const ZelvarSDK::PageBlock<List>& block) {
+uint32_t deliverFromMemory(const List& list, const ZelvarSDK::PageBlock<List>& block) {
   if (!list.isEmpty() && block) block(list, true, false, ZelvarDataFrom::memory, {});
   return static_cast<uint32_t>(list.size());
 }
 
 template <class List>
-void answerPage(const ZelvarSDK::PageBlock<List>& block, const List& list, bool more, bool finished,
-                xpZelvarDataFrom source, int code) {
+void deliverPage(const ZelvarSDK::PageBlock<List>& block, const List& list, bool more,
+                 bool finished, xpZelvarDataFrom source, int code) {
   if (block) block(list, more || code != 0, finished || code != 0, sourceOf(source), errorOf(code));
 }
 
@@ -175,7 +175,7 @@ std::shared_ptr<ZelvarSDKBiz::Lists> ZelvarSDKBiz::lists() {
 
 void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
   const auto lists = this->lists();
-  const uint32_t held = answerFromMemory(lists->category(fileType), block);
+  const uint32_t held = deliverFromMemory(lists->category(fileType), block);
   const qsizetype deleted = lists->deletedCount();
   core().fetchFileList(
       fileType, refresh, {held, std::min(held, lists->certain(fileType))},
@@ -184,14 +184,14 @@ void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
         const auto files = code == 0
                                ? lists->merge(fileType, added, removed, sourceOf(source), deleted)
                                : ZelvarFileList();
-        answerPage(block, files, more, finished, source, code);
+        deliverPage(block, files, more, finished, source, code);
       },
       [=](const auto& ids) { lists->keepOnly(fileType, ids); });
 }
 
 void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
   const auto lists = this->lists();
-  answerFromMemory(lists->category(fileType), block);
+  deliverFromMemory(lists->category(fileType), block);
   if (!lists->join(fileType, std::move(block))) return;
   const qsizetype deleted = lists->deletedCount();
   core().fetchFileListRecursively(
@@ -203,7 +203,7 @@ void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
                                : ZelvarFileList();
         if (finished && code == 0) lists->markWhole(fileType);
         for (const FilesBlock& waiter : lists->waitersOf(fileType, finished || code != 0)) {
-          answerPage(waiter, files, more, finished, source, code);
+          deliverPage(waiter, files, more, finished, source, code);
         }
       },
       [=](const auto& ids) { lists->keepOnly(fileType, ids); });
@@ -236,14 +236,14 @@ std::pair<ZelvarDirList, ZelvarFileList> ZelvarSDKBiz::listing(const cloud::DirL
 void ZelvarSDKBiz::fetchFeedList(bool refresh, ZelvarSDK::PageBlock<ZelvarFeedList> block) {
   const auto lists = this->lists();
   const ZelvarFeedList held = lists->addFeeds({}, false);
-  if (refresh) answerFromMemory(held, block);
+  if (refresh) deliverFromMemory(held, block);
   core().fetchFeedList(refresh, static_cast<uint32_t>(held.size()),
                        [=](const cloud::FeedList& page, bool unchanged, bool more, bool finished,
                            xpZelvarDataFrom source, int code) {
-                         if (code != 0) return answerPage(block, {}, true, true, source, code);
+                         if (code != 0) return deliverPage(block, {}, true, true, source, code);
                          const ZelvarFeedList feeds = lists->addFeeds(
                              modelsOf(page, feedWithFeedItem), refresh && !unchanged);
-                         answerPage(block, feeds, more, finished, source, 0);
+                         deliverPage(block, feeds, more, finished, source, 0);
                        });
 }
 
@@ -252,15 +252,15 @@ void ZelvarSDKBiz::fetchFeedDetail(const QString& feedID, bool refresh,
   const auto lists = this->lists();
   const std::shared_ptr<ZelvarItemList> entry = lists->entryOf(feedID);
   const ZelvarItemList held = lists->addItems(*entry, {}, false);
-  if (refresh) answerFromMemory(held, block);
+  if (refresh) deliverFromMemory(held, block);
   core().fetchFeedDetail(utf8(feedID), refresh, static_cast<uint32_t>(held.size()),
                          [=](const auto& page, bool unchanged, bool more, bool finished,
                              xpZelvarDataFrom source, int code) {
-                           if (code != 0) return answerPage(block, {}, true, true, source, code);
+                           if (code != 0) return deliverPage(block, {}, true, true, source, code);
                            const ZelvarItemList items =
                                lists->addItems(*entry, page ? itemsIn(*page) : ZelvarItemList(),
                                                refresh && !unchanged);
-                           answerPage(block, items, more, finished, source, 0);
+                           deliverPage(block, items, more, finished, source, 0);
                          });
 }
 

@@ -46,7 +46,7 @@ Items<Item> take(ListOf<Item>& list, const Items<Item>& items) {
 }
 
 /// What the list holds already stays as it is: it had been moved there before, by another device or
-/// with an answer that was lost, and the old place knows less of it.
+/// with a response that was lost, and the old place knows less of it.
 template <class Item>
 void append(ListOf<Item>& list, const Items<Item>& moved, const Dirkey& parent) {
   std::unordered_set<std::string_view> missing;

@@ -12,7 +12,7 @@ constexpr cloud::Command<zelvar::DiskPicBackupReq, zelvar::DiskPicBackupRsp> kCh
 
 void xpCloudBackupBiz::checkBackupFile(
     const zelvar::FileItem& file, bool automatic,
-    std::function<void(const zelvar::DiskPicBackupRsp& answer, int code)> block) {
+    std::function<void(const zelvar::DiskPicBackupRsp& response, int code)> block) {
   auto request = std::make_unique<zelvar::DiskPicBackupReq>();
   request->set_file_name(file.file_name());
   request->set_sha(file.sha());

@@ -13,6 +13,7 @@ class DiskPicBackupRsp;
 class xpCloudBackupBiz {
  public:
   /// The response is valid during the call, and empty with a failure.
-  void checkBackupFile(const zelvar::FileItem& file, bool automatic,
-                       std::function<void(const zelvar::DiskPicBackupRsp& answer, int code)> block);
+  void checkBackupFile(
+      const zelvar::FileItem& file, bool automatic,
+      std::function<void(const zelvar::DiskPicBackupRsp& response, int code)> block);
 };

@@ -96,7 +96,7 @@ void xpCloudDirBiz::fetchDirFileList(const Dirkey& dirkey, ListingBlock block) {
   logCounts(listing, dirkey, xpZelvarDataFrom::memory, known);
   block(known.dirs, known.files, false, xpZelvarDataFrom::memory, 0);
 
-  // Only now: a sync that runs may deliver from another thread, and the memory answer is the first.
+  // Only now: a sync that runs may deliver from another thread, and what memory holds comes first.
   SyncPtr started;
   bool signedOut = false;
   {
@@ -354,15 +354,15 @@ void xpCloudDirBiz::requestChangedDirs(const WalkPtr& walk, const std::string& v
   request->set_local_version(version);
   xpNetService::sendRecv(
       kListChangedDirs, std::move(request),
-      [=, this](int code, const auto& reply) {
-        if (code == 0 && !reply->ignore_answer()) {
+      [=, this](int code, const auto& response) {
+        if (code == 0 && !response->ignore_answer()) {
           cloud::DirkeySet changed;
-          for (const auto& dir : reply->dirs()) changed.insert({dir.dirkey()});
+          for (const auto& dir : response->dirs()) changed.insert({dir.dirkey()});
           const Lock lock(mutex_);
           if (walk_ != walk) return;
           due_.insert(changed.begin(), changed.end());
           cloud::fileCache().insertCloudDirkeyList(walk->login, changed, kListChangedDirs.number,
-                                                   reply->server_version());
+                                                   response->server_version());
         }
         visit(walk, walk->start);
       },

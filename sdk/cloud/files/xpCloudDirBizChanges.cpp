@@ -52,15 +52,15 @@ void xpCloudDirBiz::createDir(const Dirkey& parent, const std::string& name, Dir
   Logger() << "xpCloudDirBiz::createDir - "
            << "dirkey:" << parent << ",file_name:" << name << std::endl;
   xpNetService::sendRecv(kCreateCommand, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
+                         [block = std::move(block)](int code, const auto& response) {
                            if (code != 0) return block(nullptr, code);
                            Logger() << "xpCloudDirBiz::createDir - "
-                                    << "dirkey:" << Dirkey{answer->dirkey()} << std::endl;
+                                    << "dirkey:" << Dirkey{response->dirkey()} << std::endl;
                            auto dir = std::make_shared<DirItem>();
-                           dir->set_dirkey(answer->dirkey());
-                           dir->set_dir_name(answer->dir_name());
-                           dir->set_create_time(static_cast<int64_t>(answer->create_time()));
-                           dir->set_modify_time(static_cast<int64_t>(answer->modify_time()));
+                           dir->set_dirkey(response->dirkey());
+                           dir->set_dir_name(response->dir_name());
+                           dir->set_create_time(static_cast<int64_t>(response->create_time()));
+                           dir->set_modify_time(static_cast<int64_t>(response->modify_time()));
                            block(dir, 0);
                          });
 }
@@ -207,9 +207,9 @@ void xpCloudDirBiz::fetchStarInfo(const cloud::FileList& files,
     entry.set_file_name(file->file_name());
   }
   xpNetService::sendRecv(kStarInfoCommand, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
+                         [block = std::move(block)](int code, const auto& response) {
                            if (code != 0) return block(nullptr, code);
-                           block(cloud::listIn(answer, answer->files()), 0);
+                           block(cloud::listIn(response, response->files()), 0);
                          });
 }
 
@@ -226,8 +226,8 @@ void xpCloudDirBiz::fetchEXIFInfo(
     }
   }
   xpNetService::sendRecv(kDetailsCommand, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
+                         [block = std::move(block)](int code, const auto& response) {
                            if (code != 0) return block(nullptr, code);
-                           block(cloud::listIn(answer, answer->details()), 0);
+                           block(cloud::listIn(response, response->details()), 0);
                          });
 }

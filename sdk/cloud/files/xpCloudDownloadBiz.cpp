@@ -31,11 +31,11 @@ void xpCloudDownloadBiz::checkDownloadFile(
   Logger() << "xpCloudDownloadBiz::checkDownloadFile - "
            << "file_id" << file.file_id() << ",file_name:" << file.file_name() << std::endl;
   xpNetService::sendRecv(kDownload, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
+                         [block = std::move(block)](int code, const auto& response) {
                            if (code != 0) return block({}, code);
                            // Whoever asks waits for an address.
-                           if (answer->files().empty()) return block({}, cloud::responseNotRead);
-                           for (const DiskFileDownloadRspItem& item : answer->files()) {
+                           if (response->files().empty()) return block({}, cloud::responseNotRead);
+                           for (const DiskFileDownloadRspItem& item : response->files()) {
                              Logger() << "xpCloudDownloadBiz::checkDownloadFile - "
                                       << "file_id" << item.file_id()
                                       << ",download_url:" << item.download_url() << std::endl;
@@ -67,7 +67,7 @@ void xpCloudDownloadBiz::checkPreviewFile(
   request->set_parent_dirkey(file.parent_dirkey());
   request->set_file_id(file.file_id());
   xpNetService::sendRecv(kPreview, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
-                           block(code == 0 ? answer : nullptr, code);
+                         [block = std::move(block)](int code, const auto& response) {
+                           block(code == 0 ? response : nullptr, code);
                          });
 }

@@ -232,11 +232,11 @@ void xpCloudFileBiz::searchFileFromDB(const std::string& keyword, uint32_t limit
 
 void xpCloudFileBiz::fetchPicVideoInfo(TimesBlock block) {
   const cloud::Login login = cloud::currentLogin();
-  const auto fetch = [=](bool anew, const TimesBlock& answered) {
+  const auto fetch = [=](bool anew, const TimesBlock& callback) {
     cloud::fileCache().fetchCloudFileVersion(
         login, kListTimes.number, [=](const cloud::ListState& state, int code) {
-          if (code != 0) return answered(nullptr, code);
-          requestTimes(login, anew ? "" : state.version, 0, answered);
+          if (code != 0) return callback(nullptr, code);
+          requestTimes(login, anew ? "" : state.version, 0, callback);
         });
   };
   cloud::fileCache().fetchCloudFileVersion(
@@ -266,7 +266,7 @@ void xpCloudFileBiz::fetchFileInfo(
     entry.set_parent_dirkey(file->parent_dirkey());
   }
   xpNetService::sendRecv(kQueryFiles, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
-                           block(code == 0 ? answer : nullptr, code);
+                         [block = std::move(block)](int code, const auto& response) {
+                           block(code == 0 ? response : nullptr, code);
                          });
 }

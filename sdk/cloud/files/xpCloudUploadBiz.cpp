@@ -12,7 +12,7 @@ constexpr cloud::Command<zelvar::DiskFileUploadMsgReq, zelvar::DiskFileUploadMsg
 
 void xpCloudUploadBiz::checkUploadFile(
     const zelvar::FileItem& file,
-    std::function<void(const zelvar::DiskFileUploadMsgRsp& answer, int code)> block) {
+    std::function<void(const zelvar::DiskFileUploadMsgRsp& response, int code)> block) {
   auto request = std::make_unique<zelvar::DiskFileUploadMsgReq>();
   request->set_relay_data(file.relay_data());
   request->set_parent_dirkey(file.parent_dirkey());

@@ -15,5 +15,5 @@ class xpCloudUploadBiz {
   /// The response is valid during the call, and empty with a failure.
   void checkUploadFile(
       const zelvar::FileItem& file,
-      std::function<void(const zelvar::DiskFileUploadMsgRsp& answer, int code)> block);
+      std::function<void(const zelvar::DiskFileUploadMsgRsp& response, int code)> block);
 };

@@ -13,8 +13,8 @@
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// Root of everything that the cloud SDK hands to the app: a data holder that is archived, copied
-/// and printed by its table of fields. Answers are written into models that screens show, so every
-/// field may be read and written from any thread. A new model holds zeros and nulls.
+/// and printed by its table of fields. Responses are written into models that screens show, so
+/// every field may be read and written from any thread. A new model holds zeros and nulls.
 ///
 ///   class ZVCityTag : public ZelvarTag {
 ///     ZELVAR_MODEL(ZVCityTag, ZelvarTag);

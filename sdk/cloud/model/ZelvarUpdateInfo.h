@@ -2,7 +2,7 @@
 
 #include "sdk/cloud/model/ZelvarModel.h"
 
-/// The answer of the check for a newer version. Any thread.
+/// The response to the check for a newer version. Any thread.
 class ZelvarUpdateInfo : public ZelvarModel {
   ZELVAR_MODEL(ZelvarUpdateInfo, ZelvarModel);
   ZELVAR_FIELD(uint64_t, latestVersion, setLatestVersion);

@@ -39,10 +39,11 @@ ListOf<Item> makeList(std::vector<std::shared_ptr<const Item>> items = {}) {
 
 /// For whoever has read items one by one and owes a list.
 template <class Item>
-auto asList(std::function<void(ListOf<Item> items, int code)> answer) {
-  return [answer = std::move(answer)](std::vector<std::shared_ptr<const Item>> items, int code) {
-    answer(makeList<Item>(std::move(items)), code);
-  };
+auto asList(std::function<void(ListOf<Item> items, int code)> callback) {
+  return
+      [callback = std::move(callback)](std::vector<std::shared_ptr<const Item>> items, int code) {
+        callback(makeList<Item>(std::move(items)), code);
+      };
 }
 
 inline Dirkey keyOf(const zelvar::DirItem& dir) {
@@ -62,5 +63,5 @@ inline int categoryOf(const zelvar::FileItem& file) {
 
 }  // namespace cloud
 
-/// Where a list answer comes from.
+/// Where a list comes from.
 enum class xpZelvarDataFrom { memory = 0, database = 1, network = 2 };

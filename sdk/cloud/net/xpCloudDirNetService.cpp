@@ -69,7 +69,7 @@ void logEntry(const char* label, const FileItem& file) {
   Logger() << logName << label << "_file_id:" << file.file_id() << std::endl;
 }
 
-/// Splits the entries of an answer into those that are there and those that are gone.
+/// Splits the entries of a response into those that are there and those that are gone.
 template <class Entries, class Item = typename Entries::value_type>
 void split(const Entries& entries, const Dirkey& parent, bool logged, cloud::ListOf<Item>& there,
            cloud::ListOf<Item>& gone) {
@@ -88,7 +88,7 @@ void split(const Entries& entries, const Dirkey& parent, bool logged, cloud::Lis
 
 void xpCloudDirNetService::sendRecv(const cloud::Login& login, const Dirkey& dirkey,
                                     const std::string& localVersion, bool upward,
-                                    std::function<void(int code, cloud::DirPage page)> answer) {
+                                    std::function<void(int code, cloud::DirPage page)> callback) {
   const int loadType = upward ? 0 : 1;
   auto request = std::make_unique<zelvar::DiskDirFileInfoListMsgReq>();
   request->set_dirkey(dirkey.bytes);
@@ -101,20 +101,21 @@ void xpCloudDirNetService::sendRecv(const cloud::Login& login, const Dirkey& dir
 
   xpNetService::sendRecv(
       listDirectory, std::move(request),
-      [dirkey, answer = std::move(answer)](int code, const auto& reply) {
+      [dirkey, callback = std::move(callback)](int code, const auto& response) {
         if (code != 0) {
           Logger() << logName << "dirkey:" << dirkey << ",errorcode:" << code << std::endl;
-          return answer(code, {});
+          return callback(code, {});
         }
         const bool logged = Logger().wanted();
-        cloud::DirPage page{.version = reply->server_version(), .finished = reply->finish_flag()};
-        split(reply->dirs(), dirkey, logged, page.dirsAdded, page.dirsDeleted);
-        split(reply->files(), dirkey, logged, page.filesAdded, page.filesDeleted);
+        cloud::DirPage page{.version = response->server_version(),
+                            .finished = response->finish_flag()};
+        split(response->dirs(), dirkey, logged, page.dirsAdded, page.dirsDeleted);
+        split(response->files(), dirkey, logged, page.filesAdded, page.filesDeleted);
         Logger() << logName << "dirkey:" << dirkey << ",add_dir_count:" << page.dirsAdded->size()
                  << ",delete_dir_count:" << page.dirsDeleted->size()
                  << ",add_file_count:" << page.filesAdded->size()
                  << ",delete_file_count:" << page.filesDeleted->size() << std::endl;
-        answer(0, std::move(page));
+        callback(0, std::move(page));
       },
       login);
 }

@@ -32,5 +32,5 @@ class xpCloudDirNetService {
   /// Upward asks for what is newer than the version, else for what follows it in the first load.
   static void sendRecv(const cloud::Login& login, const cloud::Dirkey& dirkey,
                        const std::string& localVersion, bool upward,
-                       std::function<void(int code, cloud::DirPage page)> answer);
+                       std::function<void(int code, cloud::DirPage page)> callback);
 };

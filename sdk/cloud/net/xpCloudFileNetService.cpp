@@ -16,7 +16,7 @@ constexpr int kFilePageSize = 1000;
 
 void xpCloudFileNetService::sendRecv(
     const cloud::Login& login, int category, const std::string& localVersion, bool upward,
-    std::function<void(int code, cloud::CategoryPage page)> answer) {
+    std::function<void(int code, cloud::CategoryPage page)> callback) {
   const int loadType = upward ? 0 : 1;
   auto request = std::make_unique<zelvar::LibInfoListGetMsgReq>();
   request->set_file_type(category);
@@ -28,24 +28,25 @@ void xpCloudFileNetService::sendRecv(
 
   xpNetService::sendRecv(
       kListCategory, std::move(request),
-      [answer = std::move(answer)](int code, const auto& reply) {
-        if (code != 0) return answer(code, {});
+      [callback = std::move(callback)](int code, const auto& response) {
+        if (code != 0) return callback(code, {});
         Logger() << "xpCloudFileNetService::sendRecv - "
-                 << "finish_flag:" << reply->finish_flag() << ",list_count:" << reply->files_size()
-                 << ",server_version:" << reply->server_version() << std::endl;
+                 << "finish_flag:" << response->finish_flag()
+                 << ",list_count:" << response->files_size()
+                 << ",server_version:" << response->server_version() << std::endl;
         std::vector<cloud::FilePtr> added;
         std::vector<cloud::FilePtr> removed;
-        for (const zelvar::FileItem& file : reply->files()) {
-          // Shares the answer instead of copying out of it.
-          (file.change_status() == 1 ? removed : added).emplace_back(reply, &file);
+        for (const zelvar::FileItem& file : response->files()) {
+          // Shares the response instead of copying out of it.
+          (file.change_status() == 1 ? removed : added).emplace_back(response, &file);
         }
         Logger() << "xpCloudFileNetService::sendRecv - "
                  << "add_list_count:" << added.size() << ",delete_list_count:" << removed.size()
                  << std::endl;
-        answer(0, {.version = reply->server_version(),
-                   .finishFlag = reply->finish_flag(),
-                   .added = cloud::makeList<zelvar::FileItem>(std::move(added)),
-                   .removed = cloud::makeList<zelvar::FileItem>(std::move(removed))});
+        callback(0, {.version = response->server_version(),
+                     .finishFlag = response->finish_flag(),
+                     .added = cloud::makeList<zelvar::FileItem>(std::move(added)),
+                     .removed = cloud::makeList<zelvar::FileItem>(std::move(removed))});
       },
       login);
 }

@@ -26,5 +26,6 @@ class xpCloudFileNetService {
  public:
   /// Upward asks for what is newer than the version, else for what follows it in the first load.
   static void sendRecv(const cloud::Login& login, int category, const std::string& localVersion,
-                       bool upward, std::function<void(int code, cloud::CategoryPage page)> answer);
+                       bool upward,
+                       std::function<void(int code, cloud::CategoryPage page)> callback);
 };

@@ -4,45 +4,45 @@
 
 namespace {
 
-std::shared_ptr<const zelvar::xpUserInfo> record(const zelvar::DiskUserInfoGetMsgRsp& reply,
+std::shared_ptr<const zelvar::xpUserInfo> record(const zelvar::DiskUserInfoGetMsgRsp& response,
                                                  const cloud::Login& login) {
   return std::make_shared<const zelvar::xpUserInfo>(
-      zelvar::xpUserInfo{.uin = reply.has_uin() ? reply.uin() : login.uin,
-                         .nickname = reply.nickname(),
-                         .logo = reply.logo(),
-                         .mainkey = {reply.main_dirkey()},
-                         .total_space = reply.total_space(),
-                         .used_space = reply.used_space(),
-                         .pwdOpen = reply.pwd_open(),
-                         .filepath_max_len = reply.filepath_max_len(),
-                         .filename_max_len = reply.filename_max_len(),
-                         .dir_level_max = reply.dir_level_max(),
-                         .maxBatchDirDeleteNumber = reply.max_batch_dir_delete_number(),
-                         .maxBatchFileDeleteNumber = reply.max_batch_file_delete_number(),
-                         .maxBatchDirMoveNumber = reply.max_batch_dir_move_number(),
-                         .maxBatchFileMoveNumber = reply.max_batch_file_move_number(),
-                         .maxBatchDirRestoreNumber = reply.max_batch_dir_restore_number(),
-                         .maxBatchFileRestoreNumber = reply.max_batch_file_restore_number(),
-                         .maxBatchDirClearNumber = reply.max_batch_dir_clear_number(),
-                         .maxBatchFileClearNumber = reply.max_batch_file_clear_number(),
-                         .serverTime = reply.server_time(),
-                         .startTime = reply.start_time(),
-                         .endTime = reply.end_time(),
-                         .imageUrl = reply.image_url(),
-                         .flashClickEnable = reply.flash_click_enable(),
-                         .flashTargetUrl = reply.flash_target_url(),
-                         .flashDuration = reply.flash_duration(),
-                         .appRecommendationUrl = reply.app_recommendation_url(),
-                         .helpUrl = reply.help_url(),
-                         .kxOfflineDetailUrl = reply.kx_offline_detail_url(),
-                         .agreementUrl = reply.agreement_url(),
-                         .pwdForgetUrl = reply.pwd_forget_url(),
-                         .pluginSwitch = reply.plugin_switch()});
+      zelvar::xpUserInfo{.uin = response.has_uin() ? response.uin() : login.uin,
+                         .nickname = response.nickname(),
+                         .logo = response.logo(),
+                         .mainkey = {response.main_dirkey()},
+                         .total_space = response.total_space(),
+                         .used_space = response.used_space(),
+                         .pwdOpen = response.pwd_open(),
+                         .filepath_max_len = response.filepath_max_len(),
+                         .filename_max_len = response.filename_max_len(),
+                         .dir_level_max = response.dir_level_max(),
+                         .maxBatchDirDeleteNumber = response.max_batch_dir_delete_number(),
+                         .maxBatchFileDeleteNumber = response.max_batch_file_delete_number(),
+                         .maxBatchDirMoveNumber = response.max_batch_dir_move_number(),
+                         .maxBatchFileMoveNumber = response.max_batch_file_move_number(),
+                         .maxBatchDirRestoreNumber = response.max_batch_dir_restore_number(),
+                         .maxBatchFileRestoreNumber = response.max_batch_file_restore_number(),
+                         .maxBatchDirClearNumber = response.max_batch_dir_clear_number(),
+                         .maxBatchFileClearNumber = response.max_batch_file_clear_number(),
+                         .serverTime = response.server_time(),
+                         .startTime = response.start_time(),
+                         .endTime = response.end_time(),
+                         .imageUrl = response.image_url(),
+                         .flashClickEnable = response.flash_click_enable(),
+                         .flashTargetUrl = response.flash_target_url(),
+                         .flashDuration = response.flash_duration(),
+                         .appRecommendationUrl = response.app_recommendation_url(),
+                         .helpUrl = response.help_url(),
+                         .kxOfflineDetailUrl = response.kx_offline_detail_url(),
+                         .agreementUrl = response.agreement_url(),
+                         .pwdForgetUrl = response.pwd_forget_url(),
+                         .pluginSwitch = response.plugin_switch()});
 }
 
 }  // namespace
 
-void xpCloudUserNetService::sendRecv(Block answer) {
+void xpCloudUserNetService::sendRecv(Block callback) {
   const xpZelvarSDKContext::ScreenSize screen = cloud::context()->getScreenSize();
   auto request = std::make_unique<zelvar::DiskUserInfoGetMsgReq>();
   request->set_screen_width(static_cast<uint32_t>(screen.width));
@@ -52,17 +52,17 @@ void xpCloudUserNetService::sendRecv(Block answer) {
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
       command, std::move(request),
-      [login, answer = std::move(answer)](int code, const auto& reply) {
+      [login, callback = std::move(callback)](int code, const auto& response) {
         if (code != 0) {
           cloud::Logger() << "xpCloudUserNetService::sendRecv - "
                           << "errorcode:" << code << std::endl;
-          return answer(code, nullptr);
+          return callback(code, nullptr);
         }
         cloud::Logger() << "xpCloudUserNetService::sendRecv - "
-                        << "nickname:" << reply->nickname()
-                        << ",root_dir:" << cloud::Dirkey{reply->root_dirkey()}
-                        << ",main_dir:" << cloud::Dirkey{reply->main_dirkey()} << std::endl;
-        answer(0, record(*reply, login));
+                        << "nickname:" << response->nickname()
+                        << ",root_dir:" << cloud::Dirkey{response->root_dirkey()}
+                        << ",main_dir:" << cloud::Dirkey{response->main_dirkey()} << std::endl;
+        callback(0, record(*response, login));
       },
       login);
 }

@@ -16,5 +16,5 @@ class xpCloudUserNetService {
       command{"disk_get", 2201};
 
   /// Calls back exactly once.
-  static void sendRecv(Block answer);
+  static void sendRecv(Block callback);
 };

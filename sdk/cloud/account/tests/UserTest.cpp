@@ -21,11 +21,11 @@ class User : public ::testing::Test {
       context = std::make_shared<ScriptedContext>();
       registerContext(context);
       context->on<DiskUserInfoGetMsgReq, DiskUserInfoGetMsgRsp>(
-          2201, [this](const DiskUserInfoGetMsgReq&, DiskUserInfoGetMsgRsp& answer) {
-            answer.set_nickname("user " + std::to_string(context->uin));
-            answer.set_main_dirkey("main");
-            answer.set_total_space(100);
-            answer.set_max_batch_dir_delete_number(30);
+          2201, [this](const DiskUserInfoGetMsgReq&, DiskUserInfoGetMsgRsp& response) {
+            response.set_nickname("user " + std::to_string(context->uin));
+            response.set_main_dirkey("main");
+            response.set_total_space(100);
+            response.set_max_batch_dir_delete_number(30);
             return refusal;
           });
     });
@@ -54,7 +54,7 @@ class User : public ::testing::Test {
 TEST_F(User, TellsTenCallersWithOneRequest) {
   machine.call(phone, [&] {
     for (int i = 0; i < 9; ++i) ask(std::to_string(i));
-    ask("9", [&] { ask("late"); });  // gets the answer that is being told
+    ask("9", [&] { ask("late"); });  // gets the response that is being told
   });
   machine.run();
   ASSERT_EQ(heard.size(), 11u);

@@ -44,22 +44,22 @@ class AlbumLoads : public ::testing::Test, public ScriptedPhone {
       return 0;
     });
     context->on<ShareDirFileListMsgReq, ShareDirFileListMsgRsp>(
-        245222, [this](const auto& request, auto& reply) {
+        245222, [this](const auto& request, auto& response) {
           const Page page = nextPage(request);
           for (const char id : page.ids) {
-            FileItem& file = *reply.add_files();
+            FileItem& file = *response.add_files();
             file.set_file_id({static_cast<char>(std::tolower(id))});
             file.set_change_status(std::isupper(id) != 0);
           }
-          reply.set_server_version(page.version);
-          reply.set_finish_flag(page.finished);
+          response.set_server_version(page.version);
+          response.set_finish_flag(page.finished);
           return 0;
         });
     context->on<ShareDirFeedListMsgReq, ShareDirFeedListMsgRsp>(
-        245240, [this](const auto& request, auto& reply) {
+        245240, [this](const auto& request, auto& response) {
           const Page page = nextPage(request);
-          for (const char id : page.ids) reply.add_feeds()->set_feed_id({id});
-          reply.set_server_version(page.version);
+          for (const char id : page.ids) response.add_feeds()->set_feed_id({id});
+          response.set_server_version(page.version);
           return 0;
         });
   }
@@ -214,9 +214,9 @@ TEST_F(AlbumLoads, AFailingCacheLosesNoFiles) {
 }
 
 TEST_F(AlbumLoads, ALateSingleFileDoesNotComeBackIntoItsFolder) {
-  context->on<ShareDirFileMsgReq, ShareDirFileMsgRsp>(245223, [](auto&, auto& reply) {
-    reply.mutable_file()->set_file_id("a");
-    reply.mutable_file()->set_parent_dirkey("r");
+  context->on<ShareDirFileMsgReq, ShareDirFileMsgRsp>(245223, [](auto&, auto& response) {
+    response.mutable_file()->set_file_id("a");
+    response.mutable_file()->set_parent_dirkey("r");
     return 0;
   });
   listFolder({{"ab", "1"}});
@@ -252,8 +252,8 @@ TEST_F(AlbumLoads, RefreshingAndScrollingTheFeedAtOnce) {
 }
 
 TEST_F(AlbumLoads, AFirstPageOfTheFeedDropsEntriesThatWereLoadedAlone) {
-  context->on<ShareDirFeedMsgReq, ShareDirFeedMsgRsp>(245241, [](auto&, auto& reply) {
-    reply.mutable_feed()->set_feed_id("x");
+  context->on<ShareDirFeedMsgReq, ShareDirFeedMsgRsp>(245241, [](auto&, auto& response) {
+    response.mutable_feed()->set_feed_id("x");
     return 0;
   });
   run([] { albums().fetchShareAlbumFeed("x", [](auto&&...) {}); });

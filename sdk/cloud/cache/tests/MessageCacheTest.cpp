@@ -171,7 +171,7 @@ TEST_F(MessageCache, KeepsAlbumsWithTheirFoldersFeedAndMessages) {
     file.set_parent_dirkey("album");
   });
   const auto folder = parsed<DirItem>([](DirItem& dir) { dir.set_dirkey("folder"); });
-  const auto answer = parsed<ShareDirFileMsgRsp>([&](auto& each) {
+  const auto response = parsed<ShareDirFileMsgRsp>([&](auto& each) {
     *each.mutable_file() = *file;
     each.set_comment_context("c");
   });
@@ -184,7 +184,7 @@ TEST_F(MessageCache, KeepsAlbumsWithTheirFoldersFeedAndMessages) {
     // Both were moved here; their old folder hears of it later.
     albums().updateDirFileList(currentLogin(), {"old"}, {.removed = makeList<FileItem>({file})},
                                {.removed = makeList<DirItem>({folder})}, {"", "o1"});
-    albums().updateFile(currentLogin(), answer, false);
+    albums().updateFile(currentLogin(), response, false);
     albums().updateFeedList(currentLogin(),
                             makeList<ShareDirFeed>({feed("old", 1), feed("new", 2)}), {.to = "s1"});
     albums().updateMessageList(currentLogin(), makeList<ShareDirMessage>({message}), {.to = "m1"});
@@ -203,14 +203,14 @@ TEST_F(MessageCache, KeepsAlbumsWithTheirFoldersFeedAndMessages) {
                               });
     albums().fetchDirFileVersion(currentLogin(), {"album"}, version);
     albums().fetchFile(currentLogin(), {"photo"},
-                       [&](const FilePtr& file, const auto& answer, int) {
-                         seen.push_back(file->file_id() + answer->comment_context());
+                       [&](const FilePtr& file, const auto& response, int) {
+                         seen.push_back(file->file_id() + response->comment_context());
                        });
     albums().fetchFeedList(currentLogin(), [&](const auto& list, int) {
       for (const auto& each : *list) seen.push_back(each->feed_id());
     });
-    albums().fetchFeed(currentLogin(), "new", [&](const auto& feed, const auto& answer, int) {
-      EXPECT_TRUE(feed && !answer);
+    albums().fetchFeed(currentLogin(), "new", [&](const auto& feed, const auto& response, int) {
+      EXPECT_TRUE(feed && !response);
     });
     albums().fetchMessageList(
         currentLogin(), [&](const auto& list, int) { seen.push_back(list->at(0)->message_id()); });

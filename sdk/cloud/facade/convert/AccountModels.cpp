@@ -73,18 +73,18 @@ ZelvarOrganizationPtr orgaWithGroupInfo(const zelvar::xpGroupInfo& info) {
   return organization;
 }
 
-ZelvarCloudConfigPtr configWithConfigGetRsp(const zelvar::DiskConfigGetMsgRsp& answer) {
+ZelvarCloudConfigPtr configWithConfigGetRsp(const zelvar::DiskConfigGetMsgRsp& response) {
   auto config = std::make_shared<ZelvarCloudConfig>();
-  const zelvar::SharePath& sharing = answer.share_path();
+  const zelvar::SharePath& sharing = response.share_path();
   config->setZvShareToKXFlag(sharing.share_to_kx());
   config->setZvShareToGXFlag(sharing.share_to_gx());
   config->setZvShareToGXFriendFlag(sharing.share_to_gx_friend());
   config->setZvShareToTovraFlag(sharing.share_to_tovra());
   config->setZvShareToOtherFlag(sharing.share_to_other());
-  config->setZvAppStoreGradeOpen(answer.client_param_flag().app_store_grade_open());
-  config->setHide_activity(answer.user_info().hide_activity());
-  config->setPreviewMinFileSize(answer.document_processor().preview_min_file_size());
-  config->setKeyValueInfo(switchesOf(answer.key_value_info()));
+  config->setZvAppStoreGradeOpen(response.client_param_flag().app_store_grade_open());
+  config->setHide_activity(response.user_info().hide_activity());
+  config->setPreviewMinFileSize(response.document_processor().preview_min_file_size());
+  config->setKeyValueInfo(switchesOf(response.key_value_info()));
   return config;
 }
 

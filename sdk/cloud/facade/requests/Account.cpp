@@ -18,17 +18,17 @@ auto recordFrom(Block block, Convert convert) {
   });
 }
 
-ZelvarUserConfigPtr userConfigOf(const zelvar::DiskUserConfigGetMsgRsp& reply) {
+ZelvarUserConfigPtr userConfigOf(const zelvar::DiskUserConfigGetMsgRsp& response) {
   auto config = std::make_shared<ZelvarUserConfig>();
-  config->setSyncEnable(reply.sync_disk_info().sync_enable());
-  config->setMaxUploadFlowSizePreDay(reply.day_flow_info().max_upload_flow_per_day());
-  config->setUploadedFlowSizeToday(reply.day_flow_info().uploaded_flow_today());
+  config->setSyncEnable(response.sync_disk_info().sync_enable());
+  config->setMaxUploadFlowSizePreDay(response.day_flow_info().max_upload_flow_per_day());
+  config->setUploadedFlowSizeToday(response.day_flow_info().uploaded_flow_today());
   return config;
 }
 
-ZelvarSDK::Texts textsOf(const zelvar::CloudConfigGetMsgRsp& reply) {
+ZelvarSDK::Texts textsOf(const zelvar::CloudConfigGetMsgRsp& response) {
   ZelvarSDK::Texts texts;
-  for (const zelvar::CloudConfigItem& item : reply.items()) {
+  for (const zelvar::CloudConfigItem& item : response.items()) {
     const QString key = toText(item.key());
     const QString value = toText(item.value());
     if (!key.isNull() && !value.isNull()) texts[key] = value;
@@ -58,20 +58,20 @@ void ZelvarSDK::fetchGxLoginTicketWithOpenID(
 }
 
 void ZelvarSDK::fetchCloudConfig(Block<ZelvarCloudConfigPtr> block) {
-  core().fetchCloudConfig(answer(std::move(block), configWithConfigGetRsp));
+  core().fetchCloudConfig(converting(std::move(block), configWithConfigGetRsp));
 }
 
 void ZelvarSDK::fetchUserConfig(int64_t groups, Block<ZelvarUserConfigPtr> block) {
   auto request = std::make_unique<zelvar::DiskUserConfigGetMsgReq>();
   if (groups & syncSwitch) request->set_get_sync_disk_info(true);
   if (groups & dailyTraffic) request->set_get_day_flow_info(true);
-  core().fetchUserConfig(std::move(request), answer(std::move(block), userConfigOf));
+  core().fetchUserConfig(std::move(request), converting(std::move(block), userConfigOf));
 }
 
 void ZelvarSDK::fetchCloudStorage(const QStringList& keys, Block<Texts> block) {
   auto request = std::make_unique<zelvar::CloudConfigGetMsgReq>();
   for (const QString& key : keys) request->add_items()->set_key(utf8(key));
-  core().fetchCloudStorage(std::move(request), answer(std::move(block), textsOf));
+  core().fetchCloudStorage(std::move(request), converting(std::move(block), textsOf));
 }
 
 void ZelvarSDK::setCloudStorage(const Texts& values, Block<Texts> block) {
@@ -84,15 +84,15 @@ void ZelvarSDK::setCloudStorage(const Texts& values, Block<Texts> block) {
     item.set_extra_11(",");
   }
   core().setCloudStorage(std::move(request),
-                         answer(std::move(block), [values](const auto&) { return values; }));
+                         converting(std::move(block), [values](const auto&) { return values; }));
 }
 
 void ZelvarSDK::queryPassword(Block<bool> block) {
-  core().queryPassword(answer(std::move(block), std::identity()));
+  core().queryPassword(converting(std::move(block), std::identity()));
 }
 
 void ZelvarSDK::addPassword(const QByteArray& digest, Block<QByteArray> block) {
-  core().addPassword(bytes(digest), answer(std::move(block), toData));
+  core().addPassword(bytes(digest), converting(std::move(block), toData));
 }
 
 void ZelvarSDK::deletePassword(const QByteArray& digest, bool force, StatusBlock block) {
@@ -101,21 +101,21 @@ void ZelvarSDK::deletePassword(const QByteArray& digest, bool force, StatusBlock
 
 void ZelvarSDK::modifyPassword(const QByteArray& digest, const QByteArray& newDigest,
                                Block<QByteArray> block) {
-  core().modifyPassword(bytes(digest), bytes(newDigest), answer(std::move(block), toData));
+  core().modifyPassword(bytes(digest), bytes(newDigest), converting(std::move(block), toData));
 }
 
 void ZelvarSDK::verifyPassword(const QByteArray& digest, const QByteArray& signature,
                                Block<QByteArray> block) {
-  core().verifyPassword(bytes(digest), bytes(signature), answer(std::move(block), toData));
+  core().verifyPassword(bytes(digest), bytes(signature), converting(std::move(block), toData));
 }
 
 void ZelvarSDK::fetchClipBoard(int64_t version, Block<ZelvarClipBoardMsgList, int64_t> block) {
-  core().fetchClipBoard(version, answer(std::move(block), [](const auto& reply) {
-                          return std::tuple(modelsOf(reply.msgs(), ClipBoardMsgFromCppStruct),
-                                            reply.server_version());
+  core().fetchClipBoard(version, converting(std::move(block), [](const auto& response) {
+                          return std::tuple(modelsOf(response.msgs(), ClipBoardMsgFromCppStruct),
+                                            response.server_version());
                         }));
 }
 
 void ZelvarSDK::addClipBoard(const ZelvarClipBoardMsgPtr& message, Block<int64_t> block) {
-  core().addClipBoard(convertToCppStruct(*message), answer(std::move(block), std::identity()));
+  core().addClipBoard(convertToCppStruct(*message), converting(std::move(block), std::identity()));
 }

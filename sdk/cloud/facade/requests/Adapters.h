@@ -9,7 +9,7 @@
 class xpZelvarSDK;
 enum class xpZelvarDataFrom;
 
-/// Callbacks for the core that call a caller's block: one for each shape of answer. With an empty
+/// Callbacks for the core that call a caller's block: one for each shape of response. With an empty
 /// block they do nothing, not even convert.
 namespace facade {
 
@@ -45,16 +45,16 @@ void fail(const std::function<void(Arguments...)>& block, int code) {
   std::apply(block, std::move(arguments));
 }
 
-/// (answer, code): `convert` makes the block's result of the answer, or a tuple of its results. It
-/// runs only on success. An answer that is a null pointer is a failure, also with the code 0.
+/// (response, code): `convert` makes the block's result of the response, or a tuple of its results.
+/// It runs only on success. A response that is a null pointer is a failure, also with the code 0.
 template <class Block, class Convert>
-auto answer(Block block, Convert convert) {
-  return calling(std::move(block), [convert](const Block& block, const auto& reply, int code) {
+auto converting(Block block, Convert convert) {
+  return calling(std::move(block), [convert](const Block& block, const auto& response, int code) {
     if (code != 0) return fail(block, code);
-    if constexpr (requires { *reply; }) {
-      if (!reply) return fail(block, code);
+    if constexpr (requires { *response; }) {
+      if (!response) return fail(block, code);
     }
-    auto results = std::tuple(convert(pointee(reply)));
+    auto results = std::tuple(convert(pointee(response)));
     std::apply([&](auto&... result) { block(std::move(result)..., {}); }, results);
   });
 }
@@ -62,8 +62,8 @@ auto answer(Block block, Convert convert) {
 /// (list, code): a model for each item.
 template <class Block, class Convert>
 auto list(Block block, Convert convert) {
-  return answer(std::move(block),
-                [convert](const auto& items) { return modelsOf(items, convert); });
+  return converting(std::move(block),
+                    [convert](const auto& items) { return modelsOf(items, convert); });
 }
 
 }  // namespace facade

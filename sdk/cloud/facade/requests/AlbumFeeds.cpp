@@ -46,23 +46,24 @@ void ZelvarSDK::fetchShareAlbumMessageList(bool refresh,
 
 void ZelvarSDK::fetchShareAlbumFeed(const QString& feedID,
                                     SyncBlock<ShareAlbumFeedPtr, bool> block) {
-  const auto report = [](const auto& block, const auto& feed, const auto& reply, bool finished,
+  const auto report = [](const auto& block, const auto& feed, const auto& response, bool finished,
                          int code) {
-    block(feed ? feedWithShareAlbumFeed(*feed) : nullptr, reply && reply->feed().comment_flag(),
-          finished, errorOf(code));
+    block(feed ? feedWithShareAlbumFeed(*feed) : nullptr,
+          response && response->feed().comment_flag(), finished, errorOf(code));
   };
   core().fetchShareAlbumFeed(utf8(feedID), calling(std::move(block), report));
 }
 
 void ZelvarSDK::fetchShareAlbumPOI(const ZelvarGPSList& positions, Block<ZelvarPOIList> block) {
-  const auto firstAddresses = [](const zelvar::GetPoiInfoByLongLatMsgRsp& reply) {
+  const auto firstAddresses = [](const zelvar::GetPoiInfoByLongLatMsgRsp& response) {
     ZelvarPOIList places;
-    for (const zelvar::PoiInfoMsg& each : reply.pois()) {
+    for (const zelvar::PoiInfoMsg& each : response.pois()) {
       if (!each.addrs().empty()) places << poiWithAddr(each.addrs(0));
     }
     return places;
   };
-  core().fetchShareAlbumPOI(placeRequestOf(positions), answer(std::move(block), firstAddresses));
+  core().fetchShareAlbumPOI(placeRequestOf(positions),
+                            converting(std::move(block), firstAddresses));
 }
 
 // Comments and likes.
@@ -80,7 +81,7 @@ void ZelvarSDK::addShareAlbumFileComment(const QString& fileID, const QByteArray
                                          const ZelvarUserPtr& replyUser, Block<QString> block) {
   core().addShareAlbumFileComment({utf8(fileID)}, {bytes(dirkey)}, ownerUin, utf8(content),
                                   replyTo(replyComment, replyUser),
-                                  answer(std::move(block), toText));
+                                  converting(std::move(block), toText));
 }
 
 void ZelvarSDK::deleteShareAlbumFileComment(const QString& fileID, const QByteArray& dirkey,
@@ -105,7 +106,7 @@ void ZelvarSDK::addShareAlbumFeedComment(const QString& feedID, const QString& c
                                          const QString& replyComment,
                                          const ZelvarUserPtr& replyUser, Block<QString> block) {
   core().addShareAlbumFeedComment(utf8(feedID), utf8(content), replyTo(replyComment, replyUser),
-                                  answer(std::move(block), toText));
+                                  converting(std::move(block), toText));
 }
 
 void ZelvarSDK::deleteShareAlbumFeedComment(const QString& feedID, const QString& commentID,

@@ -26,16 +26,16 @@ void ZelvarSDK::fetchShareAlbumFileList(const QByteArray& dirkey, uint64_t owner
 void ZelvarSDK::fetchShareAlbumFile(const QString& fileID, const QByteArray& dirkey,
                                     uint64_t ownerUin, const QByteArray& rootDirkey,
                                     SyncBlock<ZelvarFilePtr, bool> block) {
-  const auto report = [](const auto& block, const cloud::FilePtr& item, const auto& reply,
+  const auto report = [](const auto& block, const cloud::FilePtr& item, const auto& response,
                          bool finished, int code) {
     if (code != 0) return block(nullptr, false, finished, errorOf(code));
     const ZelvarFilePtr file = fileWithFileItem(*item);
-    if (reply) {
-      file->setLikeList(modelsOf(reply->likes(), userWithShareAlbumUser));
-      file->setCommentList(modelsOf(reply->comments(), commentWithShareAlbumComment));
+    if (response) {
+      file->setLikeList(modelsOf(response->likes(), userWithShareAlbumUser));
+      file->setCommentList(modelsOf(response->comments(), commentWithShareAlbumComment));
       file->setIsShare(true);
     }
-    block(file, reply && reply->comment_flag(), finished, {});
+    block(file, response && response->comment_flag(), finished, {});
   };
   core().fetchShareAlbumFile({utf8(fileID)}, {bytes(dirkey)}, albumId(ownerUin, rootDirkey),
                              calling(std::move(block), report));
@@ -44,9 +44,11 @@ void ZelvarSDK::fetchShareAlbumFile(const QString& fileID, const QByteArray& dir
 void ZelvarSDK::fetchShareAlbumEXIFInfo(const QString& fileID, const QByteArray& dirkey,
                                         uint64_t ownerUin, const QByteArray& rootDirkey,
                                         Block<ZelvarEXIFList> block) {
-  const auto convert = [](const auto& reply) { return modelsOf(reply.details(), exifWithItem); };
+  const auto convert = [](const auto& response) {
+    return modelsOf(response.details(), exifWithItem);
+  };
   core().fetchShareAlbumFileEXIF({utf8(fileID)}, {bytes(dirkey)}, albumId(ownerUin, rootDirkey),
-                                 answer(std::move(block), convert));
+                                 converting(std::move(block), convert));
 }
 
 // Changes.
@@ -129,11 +131,11 @@ void ZelvarSDK::uploadShareAlbumFile(const ZelvarFilePtr& file, const QString& b
   place.set_index(static_cast<uint32_t>(index));
   if (!descText.isEmpty()) place.set_description(utf8(descText));
 
-  const auto fill = [file](const auto& block, const auto& reply, int code) {
+  const auto fill = [file](const auto& block, const auto& response, int code) {
     if (code == 0) {
-      file->setFid(toText(reply.file_id()));
-      file->setName(toText(reply.file_name()));
-      setUploadServer(*file, reply);
+      file->setFid(toText(response.file_id()));
+      file->setName(toText(response.file_name()));
+      setUploadServer(*file, response);
     }
     block(file, errorOf(code));
   };
@@ -150,10 +152,10 @@ void ZelvarSDK::downloadShareAlbumFile(const ZelvarFilePtr& file, uint64_t owner
   item.set_file_name(utf8(file->name()));
   item.set_parent_dirkey(bytes(file->pdirkey()));
 
-  const auto fill = [file](const auto& block, const auto& reply, int code) {
+  const auto fill = [file](const auto& block, const auto& response, int code) {
     // A success without an address would leave the transfer waiting for ever.
-    if (reply.files().empty()) return fail(block, code != 0 ? code : cloud::responseNotRead);
-    for (const auto& addresses : reply.files()) {
+    if (response.files().empty()) return fail(block, code != 0 ? code : cloud::responseNotRead);
+    for (const auto& addresses : response.files()) {
       setDownloadAddresses(*file, addresses);
       block(file, {});
     }
@@ -167,5 +169,6 @@ void ZelvarSDK::previewShareAlbumFile(const ZelvarFilePtr& file, uint64_t ownerU
   request->set_parent_dirkey(bytes(file->pdirkey()));
   request->set_file_id(utf8(file->fid()));
   core().previewShareAlbumFile(
-      std::move(request), answer(std::move(block), previewServerOf<zelvar::ShareDirFileAbsMsgRsp>));
+      std::move(request),
+      converting(std::move(block), previewServerOf<zelvar::ShareDirFileAbsMsgRsp>));
 }

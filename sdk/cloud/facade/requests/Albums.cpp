@@ -8,8 +8,9 @@ namespace {
 
 void create(std::unique_ptr<zelvar::ShareDirDirCreateMsgReq> request,
             ZelvarSDK::Block<ZelvarDirPtr> block) {
-  core().createShareAlbum(std::move(request), answer(std::move(block), [](const auto& reply) {
-                            return dirWithShareAlbumDir(reply.dir());
+  core().createShareAlbum(std::move(request),
+                          converting(std::move(block), [](const auto& response) {
+                            return dirWithShareAlbumDir(response.dir());
                           }));
 }
 
@@ -17,7 +18,7 @@ void create(std::unique_ptr<zelvar::ShareDirDirCreateMsgReq> request,
 
 void ZelvarSDK::inviteShareAlbum(const ZelvarDirPtr& album, uint64_t ownerUin,
                                  Block<QString> block) {
-  core().inviteShareAlbum(dirItemOf(*album), ownerUin, answer(std::move(block), toText));
+  core().inviteShareAlbum(dirItemOf(*album), ownerUin, converting(std::move(block), toText));
 }
 
 void ZelvarSDK::joinShareAlbum(const QByteArray& dirkey, StatusBlock block) {

@@ -45,7 +45,7 @@ void ZelvarSDK::fetchDirFileListRecursively(const QByteArray& dirkey, WalkBlock 
 void ZelvarSDK::createDir(const QByteArray& pdirkey, const QString& name,
                           Block<ZelvarDirPtr> block) {
   core().createDir({bytes(pdirkey)}, utf8(name),
-                   answer(std::move(block), [](const zelvar::DirItem& item) {
+                   converting(std::move(block), [](const zelvar::DirItem& item) {
                      const ZelvarDirPtr dir = dirWithDirItem(item);
                      dir->setPdirkey({});
                      return dir;

@@ -48,7 +48,7 @@ void ZelvarSDK::fetchStarFileList(PageBlock<ZelvarFileList> block) {
 const int ZelvarSDK::kVersionLost = xpCloudFileBiz::kVersionLost;
 
 void ZelvarSDK::fetchPicVideoInfo(std::function<void(QSet<QString>, bool, Error)> block) {
-  core().fetchPicVideoInfo(answer(std::move(block), [](const auto& page) {
+  core().fetchPicVideoInfo(converting(std::move(block), [](const auto& page) {
     QSet<QString> keys;
     for (const zelvar::PicVideoItem& item : page.items()) {
       keys << QString::number(item.taken_time() / 1000) + '+' + QString::number(item.file_size());
@@ -59,8 +59,8 @@ void ZelvarSDK::fetchPicVideoInfo(std::function<void(QSet<QString>, bool, Error)
 
 void ZelvarSDK::fetchFileInfo(const ZelvarFileList& files, Block<ZelvarFileList> block) {
   core().fetchFileInfo(itemsOf(files, namelessItemOf),
-                       answer(std::move(block), [](const auto& reply) {
-                         return modelsOf(reply.files(), fileWithFileItem);
+                       converting(std::move(block), [](const auto& response) {
+                         return modelsOf(response.files(), fileWithFileItem);
                        }));
 }
 

@@ -36,7 +36,7 @@ ZelvarDirList ancestry(QByteArray dirkey, const std::function<ZelvarDirPtr(QByte
   return chain;
 }
 
-/// Joins the answers of the three searches, which may come in any order.
+/// Joins the results of the three searches, which may come in any order.
 class Search {
  public:
   enum Kind { dirs, files, notes, kKinds };

@@ -33,15 +33,15 @@ void describe(const ZelvarNotePic& picture, zelvar::PicMsg& item) {
   if (!picture.picRawUrl().isNull()) item.set_pic_raw_url(utf8(picture.picRawUrl()));
 }
 
-ZelvarNotePtr addedNote(const zelvar::NoteAddMsgRsp& reply) {
+ZelvarNotePtr addedNote(const zelvar::NoteAddMsgRsp& response) {
   auto note = std::make_shared<ZelvarNote>();
-  note->setFid(toText(reply.note_id()));
-  note->setCtime(reply.create_time());
-  note->setMtime(reply.modify_time());
-  note->setName(toText(reply.title()));
-  note->setNoteSummary(toText(reply.summary()));
-  note->setThumbUrl(toText(reply.thumb_url()));
-  note->setNoteType(reply.note_type());
+  note->setFid(toText(response.note_id()));
+  note->setCtime(response.create_time());
+  note->setMtime(response.modify_time());
+  note->setName(toText(response.title()));
+  note->setNoteSummary(toText(response.summary()));
+  note->setThumbUrl(toText(response.thumb_url()));
+  note->setNoteType(response.note_type());
   return note;
 }
 
@@ -57,12 +57,12 @@ ZelvarNoteRetPtr resultOf(const zelvar::RetMsg& item) {
 void ZelvarSDK::checkUploadNote(const ZelvarNotePicList& pictures, Block<ZelvarNotePicList> block) {
   auto request = std::make_unique<zelvar::NotePreUploadMsgReq>();
   for (const ZelvarNotePicPtr& picture : pictures) describe(*picture, *request->add_pics());
-  const auto fill = [pictures](const auto& block, const auto& reply, int code) {
+  const auto fill = [pictures](const auto& block, const auto& response, int code) {
     // Only the position tells which entry belongs to which picture.
-    for (int i = 0; i < reply.pics_size() && i < pictures.size(); ++i) {
-      pictures[i]->setPicId(toText(reply.pics(i).pic_id()));
-      pictures[i]->setPicUrl(toText(reply.pics(i).pic_url()));
-      pictures[i]->setFastFlag(reply.pics(i).fast_flag());
+    for (int i = 0; i < response.pics_size() && i < pictures.size(); ++i) {
+      pictures[i]->setPicId(toText(response.pics(i).pic_id()));
+      pictures[i]->setPicUrl(toText(response.pics(i).pic_url()));
+      pictures[i]->setFastFlag(response.pics(i).fast_flag());
     }
     block(pictures, errorOf(code));
   };
@@ -70,17 +70,18 @@ void ZelvarSDK::checkUploadNote(const ZelvarNotePicList& pictures, Block<ZelvarN
 }
 
 void ZelvarSDK::addNote(const ZelvarNotePtr& note, Block<ZelvarNotePtr> block) {
-  const auto report = answer(std::move(block), addedNote);
+  const auto report = converting(std::move(block), addedNote);
   auto request = requestWith<zelvar::NoteAddMsgReq>(note);
   if (!request) return report(zelvar::NoteAddMsgRsp(), cloud::requestNotPacked);
   core().addNote(std::move(request), report);
 }
 
 void ZelvarSDK::modifyNote(const ZelvarNotePtr& note, Block<uint64_t, QByteArray> block) {
-  const auto report = calling(std::move(block), [](const auto& block, const auto& reply, int code) {
-    if (code != 0) return block(static_cast<uint64_t>(code), {}, errorOf(code));
-    block(reply.version(), reply.has_data() ? toData(reply.data()) : QByteArray(), {});
-  });
+  const auto report =
+      calling(std::move(block), [](const auto& block, const auto& response, int code) {
+        if (code != 0) return block(static_cast<uint64_t>(code), {}, errorOf(code));
+        block(response.version(), response.has_data() ? toData(response.data()) : QByteArray(), {});
+      });
   auto request = requestWith<zelvar::NoteModifyMsgReq>(note);
   if (!request) return report(zelvar::NoteModifyMsgRsp(), cloud::requestNotPacked);
   if (!note->fid().isNull()) request->set_note_id(utf8(note->fid()));
@@ -91,8 +92,8 @@ void ZelvarSDK::modifyNote(const ZelvarNotePtr& note, Block<uint64_t, QByteArray
 void ZelvarSDK::deleteNote(const QStringList& noteIDs, Block<ZelvarNoteRetList> block) {
   auto request = std::make_unique<zelvar::NoteDeleteMsgReq>();
   for (const QString& id : noteIDs) request->add_note_ids(utf8(id));
-  core().deleteNote(std::move(request), answer(std::move(block), [](const auto& reply) {
-                      return modelsOf(reply.results(), resultOf);
+  core().deleteNote(std::move(request), converting(std::move(block), [](const auto& response) {
+                      return modelsOf(response.results(), resultOf);
                     }));
 }
 
@@ -104,8 +105,8 @@ void ZelvarSDK::fetchNoteList(SyncBlock<ZelvarNoteList> block) {
 }
 
 void ZelvarSDK::fetchNoteDetail(const QString& noteID, Block<ZelvarNotePtr> block) {
-  core().fetchNoteDetail(utf8(noteID), answer(std::move(block), [](const auto& reply) {
-                           return noteWithNoteItem(reply.note());
+  core().fetchNoteDetail(utf8(noteID), converting(std::move(block), [](const auto& response) {
+                           return noteWithNoteItem(response.note());
                          }));
 }
 
@@ -114,7 +115,7 @@ void ZelvarSDK::starNote(const QString& noteID, bool star, StatusBlock block) {
 }
 
 void ZelvarSDK::fetchStarNoteList(Block<ZelvarNoteList> block) {
-  core().fetchStarNoteList(answer(std::move(block), [](const auto& reply) {
-    return modelsOf(reply.notes(), noteWithNoteItem);
+  core().fetchStarNoteList(converting(std::move(block), [](const auto& response) {
+    return modelsOf(response.notes(), noteWithNoteItem);
   }));
 }

@@ -18,9 +18,9 @@ ZelvarPOIPtr firstPlaceOf(const zelvar::PoiInfoMsg& position) {
   return position.addrs().empty() ? std::make_shared<ZelvarPOI>() : poiWithAddr(position.addrs(0));
 }
 
-auto tagsOf(const zelvar::GetTagListMsgRsp& reply) {
+auto tagsOf(const zelvar::GetTagListMsgRsp& response) {
   ZelvarTagList tags;
-  for (const zelvar::Assortment& assortment : reply.assortments()) {
+  for (const zelvar::Assortment& assortment : response.assortments()) {
     for (const zelvar::Tag& item : assortment.tags()) {
       const auto& tag = tags.emplaceBack(std::make_shared<ZelvarTag>());
       tag->setTagId(item.tag_id());
@@ -29,14 +29,14 @@ auto tagsOf(const zelvar::GetTagListMsgRsp& reply) {
       tag->setCoverPic(fileWithFileItem(item.cover_pic()));
     }
   }
-  return std::tuple(tags, reply.extra_20());
+  return std::tuple(tags, response.extra_20());
 }
 
 }  // namespace
 
 void ZelvarSDK::fetchPOI(const ZelvarGPSList& positions, Block<ZelvarPOIList> block) {
-  core().fetchPOI(placeRequestOf(positions), answer(std::move(block), [](const auto& reply) {
-                    return modelsOf(reply.pois(), firstPlaceOf);
+  core().fetchPOI(placeRequestOf(positions), converting(std::move(block), [](const auto& response) {
+                    return modelsOf(response.pois(), firstPlaceOf);
                   }));
 }
 
@@ -44,13 +44,13 @@ void ZelvarSDK::fetchNearbyPOI(const ZelvarGPSPtr& position, Block<ZelvarPOIList
   auto request = placeRequestOf({position});
   request->mutable_positions(0)->clear_poi_id();
   request->set_poi_count(nearbyCount);
-  core().fetchPOI(std::move(request), answer(std::move(block), [](const auto& reply) {
-                    return reply.pois().empty() ? ZelvarPOIList() : placesOf(reply.pois(0));
+  core().fetchPOI(std::move(request), converting(std::move(block), [](const auto& response) {
+                    return response.pois().empty() ? ZelvarPOIList() : placesOf(response.pois(0));
                   }));
 }
 
 void ZelvarSDK::searchPOI(const QString& text, Block<ZelvarPOIList> block) {
-  core().searchPOI(utf8(text), answer(std::move(block), placesOf));
+  core().searchPOI(utf8(text), converting(std::move(block), placesOf));
 }
 
 void ZelvarSDK::modifyPOI(const ZelvarPOIPtr& place, const ZelvarFileList& files,
@@ -67,7 +67,7 @@ void ZelvarSDK::modifyPOI(const ZelvarPOIPtr& place, const ZelvarFileList& files
 }
 
 void ZelvarSDK::fetchTagList(Block<ZelvarTagList, uint32_t> block) {
-  core().fetchTagList(answer(std::move(block), tagsOf));
+  core().fetchTagList(converting(std::move(block), tagsOf));
 }
 
 void ZelvarSDK::searchImageByFeature(
@@ -77,5 +77,5 @@ void ZelvarSDK::searchImageByFeature(
     return std::tuple(modelsOf(page.pictures(), fileWithFileItem), page.finish_flag() != 0,
                       page.count());
   };
-  core().searchImageByFeature(utf8(feature), pageNum, answer(std::move(block), pageOf));
+  core().searchImageByFeature(utf8(feature), pageNum, converting(std::move(block), pageOf));
 }

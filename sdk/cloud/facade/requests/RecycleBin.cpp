@@ -44,17 +44,17 @@ std::unique_ptr<Request> batchOf(const ZelvarFileList& files, const ZelvarDirLis
 }
 
 auto itemResults(ZelvarSDK::RecycleBlock block) {
-  return answer(std::move(block), [](const auto& reply) {
+  return converting(std::move(block), [](const auto& response) {
     const auto resultOf = [](const auto& item) {
       return platform::Error{"ZelvarSDK", item.ret_code(), toText(item.ret_msg()), {}};
     };
     QHash<QString, platform::Error> files;
     QHash<QByteArray, platform::Error> dirs;
-    for (const auto& item : reply.files()) {
+    for (const auto& item : response.files()) {
       const QString id = toText(item.file_id());
       if (!id.isNull()) files.insert(id, resultOf(item));
     }
-    for (const auto& item : reply.dirs()) dirs.insert(toData(item.dirkey()), resultOf(item));
+    for (const auto& item : response.dirs()) dirs.insert(toData(item.dirkey()), resultOf(item));
     return std::tuple(files, dirs);
   });
 }
@@ -75,7 +75,7 @@ void ZelvarSDK::fetchRecycleList(
     return std::tuple(modelsOf(page.files(), recycledFileOf), modelsOf(page.dirs(), recycledDirOf),
                       page.finish_flag());
   };
-  core().fetchRecycleList(std::move(request), answer(std::move(block), pageOf));
+  core().fetchRecycleList(std::move(request), converting(std::move(block), pageOf));
 }
 
 void ZelvarSDK::restoreRecycleFile(const ZelvarFileList& files, const ZelvarDirList& dirs,
@@ -91,7 +91,7 @@ void ZelvarSDK::clearRecycleFile(const ZelvarFileList& files, const ZelvarDirLis
 }
 
 void ZelvarSDK::fetchRecycleNum(Block<uint64_t, uint64_t, uint64_t, uint64_t> block) {
-  core().fetchRecycleNum(answer(std::move(block), [](const auto& counts) {
+  core().fetchRecycleNum(converting(std::move(block), [](const auto& counts) {
     return std::tuple(counts.overdue_num_2(), counts.overdue_num_1(), counts.total_num_4(),
                       counts.total_num_5());
   }));

@@ -23,31 +23,31 @@ std::shared_ptr<Activity> firstActivityOf(const Items& items) {
   return activity;
 }
 
-auto activitiesOf(const zelvar::ZelvarActGetActivityMsgRsp& reply) {
-  const auto bar = firstActivityOf<ZelvarYellowBarActivity>(reply.yellow_bars());
+auto activitiesOf(const zelvar::ZelvarActGetActivityMsgRsp& response) {
+  const auto bar = firstActivityOf<ZelvarYellowBarActivity>(response.yellow_bars());
   if (bar) {
-    bar->setMessage(toText(reply.yellow_bars(0).message()));
-    bar->setImageUrl(toText(reply.yellow_bars(0).image_url()));
-    bar->setBarTitle(toText(reply.yellow_bars(0).bar_title()));
+    bar->setMessage(toText(response.yellow_bars(0).message()));
+    bar->setImageUrl(toText(response.yellow_bars(0).image_url()));
+    bar->setBarTitle(toText(response.yellow_bars(0).bar_title()));
   }
-  return std::tuple(firstActivityOf<ZelvarActivity>(reply.activities()), bar);
+  return std::tuple(firstActivityOf<ZelvarActivity>(response.activities()), bar);
 }
 
-ZelvarUpdateInfoPtr updateOf(const zelvar::AutoUpdateGetUpdateVersionRspMsg& reply) {
+ZelvarUpdateInfoPtr updateOf(const zelvar::AutoUpdateGetUpdateVersionRspMsg& response) {
   auto update = std::make_shared<ZelvarUpdateInfo>();
-  update->setLatestVersion(reply.latest_version());
-  update->setVersionName(toText(reply.version_name()));
-  update->setUpdateType(reply.update_type());
-  update->setVersionDesc(toText(reply.version_desc()));
-  update->setShowDialog(reply.show_dialog());
-  update->setDownloadUrl(toText(reply.download_url()));
+  update->setLatestVersion(response.latest_version());
+  update->setVersionName(toText(response.version_name()));
+  update->setUpdateType(response.update_type());
+  update->setVersionDesc(toText(response.version_desc()));
+  update->setShowDialog(response.show_dialog());
+  update->setDownloadUrl(toText(response.download_url()));
   return update;
 }
 
 }  // namespace
 
 void ZelvarSDK::fetchOfficeAuthCode(const QString& text, Block<QString> block) {
-  core().fetchOfficeAuthCode(utf8(text), answer(std::move(block), toText));
+  core().fetchOfficeAuthCode(utf8(text), converting(std::move(block), toText));
 }
 
 void ZelvarSDK::fetchNewOfficeFileInfo(
@@ -68,18 +68,18 @@ void ZelvarSDK::decompressFile(const ZelvarFilePtr& archive, const ZelvarDirPtr&
 
 void ZelvarSDK::queryDecompress(const ZelvarFilePtr& archive,
                                 Block<QByteArray, uint32_t, uint32_t, uint32_t, uint32_t> block) {
-  core().queryDecompress(fileItemOf(*archive), answer(std::move(block), [](const auto& job) {
+  core().queryDecompress(fileItemOf(*archive), converting(std::move(block), [](const auto& job) {
                            return std::tuple(toData(job.dst_dirkey()), job.extra_2(), job.extra_3(),
                                              job.extra_4(), job.state());
                          }));
 }
 
 void ZelvarSDK::fetchActivity(Block<ZelvarActivityPtr, ZelvarYellowBarActivityPtr> block) {
-  core().fetchActivity(answer(std::move(block), activitiesOf));
+  core().fetchActivity(converting(std::move(block), activitiesOf));
 }
 
 void ZelvarSDK::fetchActivityRedDot(Block<bool> block) {
-  core().fetchActivityRedDot(answer(std::move(block), std::identity()));
+  core().fetchActivityRedDot(converting(std::move(block), std::identity()));
 }
 
 void ZelvarSDK::setActivityRedDot(StatusBlock block) {
@@ -87,12 +87,12 @@ void ZelvarSDK::setActivityRedDot(StatusBlock block) {
 }
 
 void ZelvarSDK::userFeedBack(const QString& text, Block<QString> block) {
-  core().userFeedBack(utf8(text), answer(std::move(block), toText));
+  core().userFeedBack(utf8(text), converting(std::move(block), toText));
 }
 
 void ZelvarSDK::checkUpdate(bool flag, bool jailBreak, const QString& systemVersion,
                             Block<ZelvarUpdateInfoPtr> block) {
-  core().checkUpdate(flag, jailBreak, utf8(systemVersion), answer(std::move(block), updateOf));
+  core().checkUpdate(flag, jailBreak, utf8(systemVersion), converting(std::move(block), updateOf));
 }
 
 void ZelvarSDK::statisticsReport(const ZelvarModelList& rows, StatusBlock block) {

@@ -20,20 +20,20 @@ zelvar::FileItem contentOf(const ZelvarFile& file) {
   return item;
 }
 
-/// Writes the answer of an upload's or a backup's check into the file.
+/// Writes the response to an upload's or a backup's check into the file.
 auto fillingUpload(ZelvarFilePtr file, ZelvarSDK::Block<ZelvarFilePtr> block) {
-  return calling(std::move(block), [file](const auto& block, const auto& reply, int code) {
+  return calling(std::move(block), [file](const auto& block, const auto& response, int code) {
     if (code != 0) return block(file, errorOf(code));
-    if (reply.has_file_id()) file->setFid(toText(reply.file_id()));
-    setUploadServer(*file, reply);
-    if constexpr (requires { reply.backup_path(); }) {
-      file->setBackupPath(toText(reply.backup_path()));
+    if (response.has_file_id()) file->setFid(toText(response.file_id()));
+    setUploadServer(*file, response);
+    if constexpr (requires { response.backup_path(); }) {
+      file->setBackupPath(toText(response.backup_path()));
     }
     block(file, {});
   });
 }
 
-/// For answers that tell nothing.
+/// For responses that tell nothing.
 auto ignoringResponse(ZelvarSDK::StatusBlock block) {
   return [report = status(std::move(block))](const auto&, int code) { report(code); };
 }
@@ -55,7 +55,7 @@ void ZelvarSDK::checkBackupFile(const ZelvarFilePtr& file, bool isAuto,
 void ZelvarSDK::checkDownloadFile(const ZelvarFilePtr& file, int64_t type,
                                   Block<ZelvarFilePtr> block) {
   core().checkDownloadFile(static_cast<uint32_t>(type), fileItemOf(*file),
-                           answer(std::move(block), [file](const auto& item) {
+                           converting(std::move(block), [file](const auto& item) {
                              setDownloadAddresses(*file, item);
                              return file;
                            }));
@@ -69,13 +69,13 @@ void ZelvarSDK::checkDownloadShareFile(const ZelvarFilePtr& file, const QString&
                                        Block<QString> block) {
   zelvar::FileItem item = fileItemOf(*file);
   item.set_file_size(static_cast<int64_t>(file->size()));
-  core().checkDownloadShareFile(utf8(shareKey), item, answer(std::move(block), toText));
+  core().checkDownloadShareFile(utf8(shareKey), item, converting(std::move(block), toText));
 }
 
 void ZelvarSDK::checkPreviewFile(const ZelvarFilePtr& file, Block<QVariantMap> block) {
   core().checkPreviewFile(
       fileItemOf(*file),
-      answer(std::move(block), previewServerOf<zelvar::DiskFileDocDownloadAbsMsgRsp>));
+      converting(std::move(block), previewServerOf<zelvar::DiskFileDocDownloadAbsMsgRsp>));
 }
 
 void ZelvarSDK::checkShareDir(const ZelvarDirList& dirs, const ZelvarFileList& files,
@@ -90,7 +90,7 @@ void ZelvarSDK::checkShareDir(const ZelvarDirList& dirs, const ZelvarFileList& f
     }
   }
   core().checkShareFile(itemsOf(dirs, dirItemOf), itemsOf(plainFiles, fileItemOf), noteIds,
-                        answer(std::move(block), toText));
+                        converting(std::move(block), toText));
 }
 
 void ZelvarSDK::saveShareData(const QString& shareKey, const QByteArray& dstDirkey,

@@ -155,9 +155,10 @@ TEST_F(Scripted, ANoteAmongSharedFilesGoesByItsId) {
 
 class OddResponses : public Scripted {
  protected:
-  template <class Reply>
-  void respond(uint32_t command, const Reply& reply) {
-    service->on(command, [=](const auto&, int&) { return zelvar::packResponse(command, reply); });
+  template <class Response>
+  void respond(uint32_t command, const Response& response) {
+    service->on(command,
+                [=](const auto&, int&) { return zelvar::packResponse(command, response); });
   }
 
   const ZelvarFilePtr file = std::make_shared<ZelvarFile>();
@@ -192,10 +193,10 @@ TEST_F(OddResponses, AnEntryThatIsNoUtf8IsLeftOut) {
 TEST_F(OddResponses, ADownloadCheckWithoutItemsEndsInOneError) {
   void (SDK::*const download)(const ZelvarFilePtr&, SDK::Block<ZelvarFilePtr>) =
       &SDK::checkDownloadFile;
-  const auto answers = calls(download, file);
-  ASSERT_EQ(answers->size(), 1);
-  EXPECT_FALSE(std::get<ZelvarFilePtr>(answers->first()));
-  EXPECT_TRUE(std::get<platform::Error>(answers->first()));
+  const auto received = calls(download, file);
+  ASSERT_EQ(received->size(), 1);
+  EXPECT_FALSE(std::get<ZelvarFilePtr>(received->first()));
+  EXPECT_TRUE(std::get<platform::Error>(received->first()));
 }
 
 TEST_F(OddResponses, AnUploadCheckWithoutAnIdKeepsTheOldOne) {
@@ -207,12 +208,12 @@ TEST_F(OddResponses, AnUploadCheckWithoutAnIdKeepsTheOldOne) {
 }
 
 TEST_F(OddResponses, APositionWithoutAPlaceKeepsItsIndex) {
-  zelvar::GetPoiInfoByLongLatMsgRsp reply;
-  reply.add_pois();
-  zelvar::PoiInfoMsg& known = *reply.add_pois();
+  zelvar::GetPoiInfoByLongLatMsgRsp response;
+  response.add_pois();
+  zelvar::PoiInfoMsg& known = *response.add_pois();
   known.add_addrs()->set_name("near");
   known.add_addrs()->set_name("far");
-  respond(243600, reply);
+  respond(243600, response);
   EXPECT_EQ(ask(&SDK::fetchPOI, ZelvarGPSList()), "[ZelvarPOI,near] ok");
 }
 

@@ -47,7 +47,7 @@ class DiskRequests : public RequestTable {
     return file;
   }
 
-  /// The answer, and then some fields of the model in it.
+  /// What the block gets, and then some fields of the model in it.
   template <class Method, class... Arguments>
   QString askFor(const QStringList& fields, Method method, const Arguments&... arguments) {
     const auto call = last(method, arguments...);
@@ -95,8 +95,8 @@ TEST_F(DiskRequests, TreeAndLists) {
       {"starFile",
        [&] {
          lake->setIsStared(false);
-         const QString answer = ask(&SDK::starFile, justLake, true);
-         return answer + ' ' + shown(lake->isStared());
+         const QString outcome = ask(&SDK::starFile, justLake, true);
+         return outcome + ' ' + shown(lake->isStared());
        },
        "ok yes", "E190013 no"},
       {"fetchStarInfo",

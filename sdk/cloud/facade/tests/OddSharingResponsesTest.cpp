@@ -10,8 +10,8 @@ using namespace zelvar;
 using OddSharingResponses = Scripted;
 
 TEST_F(OddSharingResponses, MoreEntriesThanPicturesAreIgnored) {
-  service->on<NotePreUploadMsgReq, NotePreUploadMsgRsp>(14007, [](auto&, auto& reply) {
-    for (const char* url : {"first", "surplus"}) reply.add_pics()->set_pic_url(url);
+  service->on<NotePreUploadMsgReq, NotePreUploadMsgRsp>(14007, [](auto&, auto& response) {
+    for (const char* url : {"first", "surplus"}) response.add_pics()->set_pic_url(url);
     return 0;
   });
   EXPECT_EQ(ask(&ZelvarSDK::checkUploadNote, ZelvarNotePicList{std::make_shared<ZelvarNotePic>()}),
@@ -25,12 +25,13 @@ TEST_F(OddSharingResponses, AnAlbumDownloadWithoutAnAddressFails) {
 }
 
 TEST_F(OddSharingResponses, PositionsWithoutAPlaceAreLeftOut) {
-  service->on<GetPoiInfoByLongLatMsgReq, GetPoiInfoByLongLatMsgRsp>(243600, [](auto&, auto& reply) {
-    reply.add_pois();
-    PoiInfoMsg& known = *reply.add_pois();
-    for (const char* name : {"near", "far"}) known.add_addrs()->set_name(name);
-    return 0;
-  });
+  service->on<GetPoiInfoByLongLatMsgReq, GetPoiInfoByLongLatMsgRsp>(
+      243600, [](auto&, auto& response) {
+        response.add_pois();
+        PoiInfoMsg& known = *response.add_pois();
+        for (const char* name : {"near", "far"}) known.add_addrs()->set_name(name);
+        return 0;
+      });
   EXPECT_EQ(ask(&ZelvarSDK::fetchShareAlbumPOI, ZelvarGPSList()), "[near] ok");
 }
 

@@ -16,7 +16,7 @@ class RequestTable : public ::testing::Test, public facade::testing::SdkPhone {
   struct Row {
     const char* name;
     std::function<QString()> ask;
-    const char* answer;
+    const char* outcome;
     /// What somebody gets whom the service does not know.
     const char* refusal;
   };
@@ -43,7 +43,7 @@ class RequestTable : public ::testing::Test, public facade::testing::SdkPhone {
   }
 
   void check(const std::vector<Row>& rows) {
-    for (const Row& row : rows) expect(row.name, row.ask(), row.answer);
+    for (const Row& row : rows) expect(row.name, row.ask(), row.outcome);
     signIn(stranger);
     for (const Row& row : rows) expect(row.name, row.ask(), row.refusal);
   }

@@ -156,13 +156,13 @@ TEST_F(Notes, WhatWasSavedShowsWithoutAnotherSync) {
   changes.back().mutable_basic_info()->set_star(1);
   changes.back().mutable_article()->set_raw_url("http://h/story");
   fetch();
-  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& reply) {
-    reply.set_version(7);
+  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& response) {
+    response.set_version(7);
     return 0;
   });
-  context->on<NoteAddMsgReq, NoteAddMsgRsp>(14001, [](auto&, auto& reply) {
-    reply.set_note_id("b");
-    reply.set_modify_time(8);
+  context->on<NoteAddMsgReq, NoteAddMsgRsp>(14001, [](auto&, auto& response) {
+    response.set_note_id("b");
+    response.set_modify_time(8);
     return 0;
   });
   code = 1013;
@@ -204,8 +204,8 @@ TEST_F(Notes, WhatWasSavedShowsWithoutAnotherSync) {
 TEST_F(Notes, ASaveThatIsAnsweredLateDoesNotHideWhatTheServiceHasToldSince) {
   change("a", "first");
   fetch();
-  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& reply) {
-    reply.set_version(7);
+  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& response) {
+    response.set_version(7);
     return 0;
   });
   context->holding = true;
@@ -224,13 +224,13 @@ TEST_F(Notes, ASaveThatIsAnsweredLateDoesNotHideWhatTheServiceHasToldSince) {
 }
 
 TEST_F(Notes, WhatWasSavedShowsAlsoWhenAListWithoutItCameMeanwhile) {
-  context->on<NoteAddMsgReq, NoteAddMsgRsp>(14001, [](auto&, auto& reply) {
-    reply.set_note_id("a");
-    reply.set_modify_time(1);
+  context->on<NoteAddMsgReq, NoteAddMsgRsp>(14001, [](auto&, auto& response) {
+    response.set_note_id("a");
+    response.set_modify_time(1);
     return 0;
   });
-  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& reply) {
-    reply.set_version(2);
+  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& response) {
+    response.set_version(2);
     return 0;
   });
   const auto saveDuringSync = [this](base::Block save) {
@@ -268,9 +268,9 @@ TEST_F(Notes, WhatWasSavedShowsAlsoWhenAListWithoutItCameMeanwhile) {
 TEST_F(Notes, WhatWasDeletedIsGoneWithoutAnotherSync) {
   for (const char* id : {"a", "b", "c"}) change(id, id);
   fetch();
-  context->on<NoteDeleteMsgReq, NoteDeleteMsgRsp>(14002, [](const auto& request, auto& reply) {
+  context->on<NoteDeleteMsgReq, NoteDeleteMsgRsp>(14002, [](const auto& request, auto& response) {
     for (const std::string& id : request.note_ids()) {
-      auto& result = *reply.add_results();
+      auto& result = *response.add_results();
       result.set_note_id(id);
       result.set_ret_code(id == "b" ? 77 : 0);
     }

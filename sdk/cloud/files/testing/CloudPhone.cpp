@@ -41,17 +41,17 @@ void CloudPhone::sendRequest(const std::string& command, std::string request,
     request = withPageSize<zelvar::LibInfoListGetMsgReq>(request, 26113, pageSize);
   }
   const bool requestLost = base::random().below(100) < lossPercent;
-  const bool answerLost = base::random().below(100) < lossPercent;
-  const bool answerDamaged = base::random().below(100) < lossPercent;
+  const bool responseLost = base::random().below(100) < lossPercent;
+  const bool responseDamaged = base::random().below(100) < lossPercent;
   if (requestLost) {
-    answers_->postAfter(kTimeout, [=] { completion(kTimedOut, {}); });
+    responses_->postAfter(kTimeout, [=] { completion(kTimedOut, {}); });
     return;
   }
   network_->postAfter(onTheWay(), [=, this, user = uin] {
-    const service::Answer reply = cloud_.answer(user, command, request);
-    answers_->postAfter(answerLost ? kTimeout : onTheWay(), [=] {
-      if (answerLost) return completion(kTimedOut, {});
-      completion(reply.code, answerDamaged ? "\xff" : std::string_view(reply.body));
+    const service::Answer response = cloud_.answer(user, command, request);
+    responses_->postAfter(responseLost ? kTimeout : onTheWay(), [=] {
+      if (responseLost) return completion(kTimedOut, {});
+      completion(response.code, responseDamaged ? "\xff" : std::string_view(response.body));
     });
   });
 }

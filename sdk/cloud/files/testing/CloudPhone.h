@@ -37,7 +37,7 @@ class CloudPhone final : public xpZelvarSDKContext {
   service::Cloud& cloud_;
   const std::filesystem::path cacheFolder_;
   const base::ExecutorPtr network_ = base::makeExecutor("network");
-  const base::ExecutorPtr answers_ = base::makeExecutor("answers");
+  const base::ExecutorPtr responses_ = base::makeExecutor("responses");
 };
 
 }  // namespace cloud::testing

@@ -43,21 +43,21 @@ class Category : public ::testing::Test {
   void serve(std::vector<Page> pages) {
     context->sent.clear();
     context->on<CategoryRequest, CategoryResponse>(
-        26113,
-        [this, pages, next = size_t{0}](const CategoryRequest&, CategoryResponse& answer) mutable {
+        26113, [this, pages, next = size_t{0}](const CategoryRequest&,
+                                               CategoryResponse& response) mutable {
           const Page& page = pages[std::min(next++, pages.size() - 1)];
           for (int i = 0; i < page.files; ++i) {
-            zelvar::FileItem& file = *answer.add_files();
+            zelvar::FileItem& file = *response.add_files();
             file.set_file_id("f" + std::to_string(++made));
             file.set_file_name(made % 2 ? "photo.jpg" : "film.mp4");
             file.set_modify_time(made);
           }
           for (const std::string& id : page.gone) {
-            answer.add_files()->set_file_id(id);
-            answer.mutable_files(answer.files_size() - 1)->set_change_status(1);
+            response.add_files()->set_file_id(id);
+            response.mutable_files(response.files_size() - 1)->set_change_status(1);
           }
-          answer.set_server_version(page.version);
-          answer.set_finish_flag(page.finished ? 1 : 0);
+          response.set_server_version(page.version);
+          response.set_finish_flag(page.finished ? 1 : 0);
           return page.code;
         });
   }
@@ -159,11 +159,11 @@ TEST_F(Category, LoadsTheWholeHoweverLargeItIs) {
 TEST_F(Category, TellsAtItsFirstEndWhatIsGone) {
   // A folder showed a picture that another device has deleted since.
   context->on<zelvar::DiskDirFileInfoListMsgReq, zelvar::DiskDirFileInfoListMsgRsp>(
-      2222, [](const auto&, auto& answer) {
-        answer.add_files()->set_file_id("old");
-        answer.mutable_files(0)->set_file_name("old.jpg");
-        answer.set_server_version("v");
-        answer.set_finish_flag(true);
+      2222, [](const auto&, auto& response) {
+        response.add_files()->set_file_id("old");
+        response.mutable_files(0)->set_file_name("old.jpg");
+        response.set_server_version("v");
+        response.set_finish_flag(true);
         return 0;
       });
   machine.call(phone, [&] {
@@ -224,11 +224,11 @@ TEST_F(Category, EndsWhenTheServiceLeadsNowhere) {
 TEST_F(Category, TellsTheTimesOfAllPicturesOnce) {
   using Times = zelvar::LibPicVideoInfoListGetMsgRsp;
   context->on<zelvar::LibPicVideoInfoListGetMsgReq, Times>(
-      26114, [](const auto& request, Times& answer) {
+      26114, [](const auto& request, Times& response) {
         const bool first = request.local_version().empty();
-        answer.add_items()->set_file_size(first ? 1 : 2);
-        answer.set_server_version(first ? "t1" : "t2");
-        answer.set_finish_flag(first ? 0 : 1);
+        response.add_items()->set_file_size(first ? 1 : 2);
+        response.set_server_version(first ? "t1" : "t2");
+        response.set_finish_flag(first ? 0 : 1);
         return 0;
       });
   std::vector<uint64_t> sizes;
@@ -251,10 +251,10 @@ TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
   using Times = zelvar::LibPicVideoInfoListGetMsgRsp;
   std::vector<std::string> times;
   context->on<zelvar::LibPicVideoInfoListGetMsgReq, Times>(
-      26114, [&](const auto& request, Times& answer) {
+      26114, [&](const auto& request, Times& response) {
         times.push_back(request.local_version());
-        answer.set_server_version("t");
-        answer.set_finish_flag(1);
+        response.set_server_version("t");
+        response.set_finish_flag(1);
         return 0;
       });
   const auto fetch = [&] {

@@ -46,17 +46,17 @@ class Listing : public ::testing::Test {
   void serve(std::vector<Page> pages) {
     context->sent.clear();
     context->on<FolderRequest, FolderResponse>(
-        2222, [pages, next = size_t{0}](const FolderRequest&, FolderResponse& answer) mutable {
+        2222, [pages, next = size_t{0}](const FolderRequest&, FolderResponse& response) mutable {
           const Page& page = pages[std::min(next++, pages.size() - 1)];
-          for (const std::string& name : page.files) add(answer, name, 0);
-          for (const std::string& name : page.gone) add(answer, name, 1);
-          answer.set_server_version(page.version);
-          answer.set_finish_flag(page.finished);
+          for (const std::string& name : page.files) add(response, name, 0);
+          for (const std::string& name : page.gone) add(response, name, 1);
+          response.set_server_version(page.version);
+          response.set_finish_flag(page.finished);
           return page.code;
         });
   }
-  static void add(FolderResponse& answer, const std::string& name, uint32_t status) {
-    FileItem& file = *answer.add_files();
+  static void add(FolderResponse& response, const std::string& name, uint32_t status) {
+    FileItem& file = *response.add_files();
     file.set_file_id(name);
     file.set_file_name(name);
     file.set_parent_dirkey("root");
@@ -213,7 +213,7 @@ TEST_F(Listing, SharesOneSyncAmongAllWhoAsk) {
 TEST_F(Listing, GivesUpOnAServiceThatLeadsNowhere) {
   serve({{{"a"}, "v1", true}});
   listed();
-  // Answers without their body: not finished, no entry, no version.
+  // Responses without their body: not finished, no entry, no version.
   context->on(2222, [](const auto&, int&) { return std::string(); });
   context->sent.clear();
   EXPECT_THAT(listed(), ElementsAre("memory a", "service error -5 end"));
@@ -267,18 +267,18 @@ class Walking : public Listing {
                  std::map<std::string, int> failures = {}) {
     context->sent.clear();
     context->on<FolderRequest, FolderResponse>(
-        2222, [=](const FolderRequest& request, FolderResponse& answer) {
+        2222, [=](const FolderRequest& request, FolderResponse& response) {
           const auto failure = failures.find(request.dirkey());
           if (failure != failures.end()) return failure->second;
           if (request.local_version().empty()) {
             for (const std::string& key : tree.at(request.dirkey())) {
-              DirItem& dir = *answer.add_dirs();
+              DirItem& dir = *response.add_dirs();
               dir.set_dirkey(key);
               dir.set_parent_dirkey(request.dirkey());
             }
           }
-          answer.set_server_version("v");
-          answer.set_finish_flag(true);
+          response.set_server_version("v");
+          response.set_finish_flag(true);
           return 0;
         });
   }
@@ -339,15 +339,15 @@ TEST_F(Walking, ComesBackToADirectoryThatFailed) {
 }
 
 TEST_F(Walking, ComesBackToADirectoryThatCouldNotBeStored) {
-  context->on<FolderRequest, FolderResponse>(
-      2222, [](const FolderRequest& request, FolderResponse& answer) {
-        if (request.local_version().empty()) {
-          request.dirkey() == "root" ? answer.add_dirs()->set_dirkey("a") : add(answer, "a.txt", 0);
-        }
-        answer.set_server_version("v");
-        answer.set_finish_flag(true);
-        return 0;
-      });
+  context->on<FolderRequest, FolderResponse>(2222, [](const FolderRequest& request,
+                                                      FolderResponse& response) {
+    if (request.local_version().empty()) {
+      request.dirkey() == "root" ? response.add_dirs()->set_dirkey("a") : add(response, "a.txt", 0);
+    }
+    response.set_server_version("v");
+    response.set_finish_flag(true);
+    return 0;
+  });
   const auto change = [this](const char* sql) {
     for (const auto& file : std::filesystem::directory_iterator(context->getCachePath())) {
       if (file.path().extension() == ".db") base::Database(file.path()).execute(sql);
@@ -367,9 +367,9 @@ TEST_F(Walking, VisitsWhatTheServiceNamesAsChanged) {
   serveTree({{"root", {"far"}}, {"far", {}}});
   walked();
   context->on<zelvar::DiskDirChangedTimeStampGetMsgReq, zelvar::DiskDirChangedTimeStampGetMsgRsp>(
-      2223, [](const auto& request, auto& answer) {
-        if (request.local_version().empty()) answer.add_dirs()->set_dirkey("far");
-        answer.set_server_version("7");
+      2223, [](const auto& request, auto& response) {
+        if (request.local_version().empty()) response.add_dirs()->set_dirkey("far");
+        response.set_server_version("7");
         return 0;
       });
   EXPECT_THAT(walked(), ElementsAre("root 1", "far 0 end"));
@@ -379,15 +379,15 @@ TEST_F(Walking, VisitsWhatTheServiceNamesAsChanged) {
 TEST_F(Walking, AsksAgainForADirectoryThatChangedWhileItWasListed) {
   bool hasChanged = false;
   context->on<FolderRequest, FolderResponse>(2222,
-                                             [&](const FolderRequest&, FolderResponse& answer) {
-                                               if (hasChanged) add(answer, "a.txt", 0);
-                                               answer.set_server_version(hasChanged ? "2" : "1");
-                                               answer.set_finish_flag(true);
+                                             [&](const FolderRequest&, FolderResponse& response) {
+                                               if (hasChanged) add(response, "a.txt", 0);
+                                               response.set_server_version(hasChanged ? "2" : "1");
+                                               response.set_finish_flag(true);
                                                return 0;
                                              });
   context->on<zelvar::DiskDirChangedTimeStampGetMsgReq, zelvar::DiskDirChangedTimeStampGetMsgRsp>(
-      2223, [](const auto&, auto& answer) {
-        answer.add_dirs()->set_dirkey("root");
+      2223, [](const auto&, auto& response) {
+        response.add_dirs()->set_dirkey("root");
         return 0;
       });
   std::vector<std::string> heard;
@@ -405,22 +405,22 @@ TEST_F(Walking, AsksAgainForADirectoryThatChangedWhileItWasListed) {
 
 TEST_F(Walking, ForgetsTheFilesOfADirectoryThatAServicePutBackFromABackupLacks) {
   context->on<FolderRequest, FolderResponse>(
-      2222, [](const FolderRequest& request, FolderResponse& answer) {
+      2222, [](const FolderRequest& request, FolderResponse& response) {
         if (request.dirkey() == "root") {
-          answer.add_dirs()->set_dirkey("late");
+          response.add_dirs()->set_dirkey("late");
         } else {
-          add(answer, "a.txt", 0);
+          add(response, "a.txt", 0);
         }
-        answer.set_server_version("9");
-        answer.set_finish_flag(true);
+        response.set_server_version("9");
+        response.set_finish_flag(true);
         return 0;
       });
   walked();
   context->on<FolderRequest, FolderResponse>(
-      2222, [](const FolderRequest& request, FolderResponse& answer) {
+      2222, [](const FolderRequest& request, FolderResponse& response) {
         if (request.dirkey() != "root") return 1019;
-        if (request.local_version().empty()) answer.set_server_version("4");
-        answer.set_finish_flag(true);
+        if (request.local_version().empty()) response.set_server_version("4");
+        response.set_finish_flag(true);
         return 0;
       });
   EXPECT_THAT(walked(), ElementsAre("root 0", "late 0 end"));
@@ -434,8 +434,8 @@ TEST_F(Walking, ForgetsTheFilesOfADeletedFolderWhoseParentWasNeverListed) {
     listed();
     EXPECT_EQ(filesNamed("a"), 1u);
     context->on<FolderRequest, FolderResponse>(
-        2222, [](const FolderRequest& request, FolderResponse& answer) {
-          answer.set_finish_flag(true);
+        2222, [](const FolderRequest& request, FolderResponse& response) {
+          response.set_finish_flag(true);
           return request.dirkey() == "root" ? 1019 : 0;
         });
     machine.call(phone, [&] {
@@ -479,12 +479,12 @@ class Changing : public Listing {
  protected:
   Changing() {
     context->on<FolderRequest, FolderResponse>(
-        2222, [](const FolderRequest& request, FolderResponse& answer) {
+        2222, [](const FolderRequest& request, FolderResponse& response) {
           if (request.local_version().empty() && request.dirkey() == "root") {
-            for (const char* name : {"a.jpg", "b.jpg"}) add(answer, name, 0);
+            for (const char* name : {"a.jpg", "b.jpg"}) add(response, name, 0);
           }
-          answer.set_server_version("v");
-          answer.set_finish_flag(true);
+          response.set_server_version("v");
+          response.set_finish_flag(true);
           return 0;
         });
     listed();
@@ -545,19 +545,19 @@ TEST_F(Changing, DeletesAndMovesInMemoryAndCache) {
   EXPECT_THAT(filesOf("other"), ElementsAre("b.jpg=b.jpg ", "b.jpg=b.jpg "));
 }
 
-TEST_F(Changing, KeepsAMovedFileWhenAnOlderAnswerComesLate) {
+TEST_F(Changing, KeepsAMovedFileWhenAnOlderResponseComesLate) {
   // A new file is moved while the folder that it came into is still being asked about.
   bool moved = false;
   context->on<FolderRequest, FolderResponse>(
-      2222, [&](const FolderRequest& request, FolderResponse& answer) {
+      2222, [&](const FolderRequest& request, FolderResponse& response) {
         if (request.dirkey() == "root") {
-          if (request.local_version() != "after move") add(answer, "new.jpg", moved ? 1 : 0);
-          answer.set_server_version(moved ? "after move" : "before move");
+          if (request.local_version() != "after move") add(response, "new.jpg", moved ? 1 : 0);
+          response.set_server_version(moved ? "after move" : "before move");
         } else {
-          if (moved && request.local_version() != "after move") add(answer, "new.jpg", 0);
-          answer.set_server_version(moved ? "after move" : "v");
+          if (moved && request.local_version() != "after move") add(response, "new.jpg", 0);
+          response.set_server_version(moved ? "after move" : "v");
         }
-        answer.set_finish_flag(true);
+        response.set_finish_flag(true);
         return 0;
       });
   const auto tree = [] { return base::shared<xpCloudDirBiz>(); };
@@ -583,13 +583,13 @@ TEST_F(Changing, KeepsAMovedFileWhenAnOlderAnswerComesLate) {
 
 TEST_F(Changing, ShowsAFileOnceThatHadBeenMovedBefore) {
   context->on<FolderRequest, FolderResponse>(
-      2222, [](const FolderRequest& request, FolderResponse& answer) {
+      2222, [](const FolderRequest& request, FolderResponse& response) {
         if (request.dirkey() == "other" && request.local_version() != "moved") {
-          add(answer, "a.jpg", 0);
-          answer.mutable_files(0)->set_file_name("renamed.jpg");
+          add(response, "a.jpg", 0);
+          response.mutable_files(0)->set_file_name("renamed.jpg");
         }
-        answer.set_server_version("moved");
-        answer.set_finish_flag(true);
+        response.set_server_version("moved");
+        response.set_finish_flag(true);
         return 0;
       });
   filesOf("other");  // brings the news, while the old folder still holds the file

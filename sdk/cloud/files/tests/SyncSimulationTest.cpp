@@ -99,9 +99,9 @@ class OtherDevice {
     request.set_file_type(number);
     request.set_load_type(1);
     request.set_page_size(1000);
-    const auto answer =
+    const auto response =
         std::make_shared<const LibInfoListGetMsgRsp>(ask<LibInfoListGetMsgRsp>(26113, request));
-    return listIn(answer, answer->files());
+    return listIn(response, response->files());
   }
 
   void addFile(const Dirkey& parent, const std::string& name) {

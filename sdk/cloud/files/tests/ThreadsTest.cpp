@@ -17,7 +17,7 @@ namespace {
 using namespace std::chrono_literals;
 
 /// On real threads, for the thread sanitizer: everybody asks for everything at once, and asks again
-/// from inside the answers.
+/// from inside the callbacks.
 TEST(Threads, AskAllAtOnceWithoutMeetingInADeadlock) {
   const base::testing::TempFolder folder;
   service::Cloud cloud(folder / "cloud");

@@ -25,11 +25,11 @@ void ScriptedContext::sendRequest(const std::string& command, std::string reques
   const auto deliver = [code, response = std::move(response), completion = std::move(completion)] {
     completion(code, response);
   };
-  holding ? held.push_back(deliver) : answers_->post(deliver);
+  holding ? held.push_back(deliver) : responses_->post(deliver);
 }
 
 void ScriptedContext::release() {
-  for (base::Block& block : std::exchange(held, {})) answers_->post(std::move(block));
+  for (base::Block& block : std::exchange(held, {})) responses_->post(std::move(block));
 }
 
 }  // namespace cloud::testing

@@ -12,33 +12,33 @@
 
 namespace cloud::testing {
 
-/// A phone whose service answers as the test says. Answers arrive one after the other on a queue of
-/// their own. Use it inside one simulation.
+/// A phone whose service answers as the test says. Responses arrive one after the other on a queue
+/// of their own. Use it inside one simulation.
 class ScriptedContext final : public xpZelvarSDKContext {
  public:
   struct Sent {
     std::string command;
     std::string bytes;
   };
-  using Response = std::function<std::string(const Sent& request, int& code)>;
+  using Service = std::function<std::string(const Sent& request, int& code)>;
 
   ScriptedContext() { serveThisProgram(); }
   /// After a restart: the phone and its service stay, the program is another.
-  void serveThisProgram() { answers_ = base::makeExecutor("answers"); }
+  void serveThisProgram() { responses_ = base::makeExecutor("responses"); }
 
   /// What the service does with a command: fills the response, returns the code.
-  template <class Request, class Reply>
-  void on(uint32_t number, std::function<int(const Request&, Reply&)> serve) {
+  template <class Request, class Response>
+  void on(uint32_t number, std::function<int(const Request&, Response&)> serve) {
     script_[number] = [number, serve = std::move(serve)](const Sent& sent, int& code) {
       Request request;
-      Reply reply;
+      Response response;
       zelvar::unpackRequest(sent.bytes, number, nullptr, request);
-      code = serve(request, reply);
-      return zelvar::packResponse(number, reply);
+      code = serve(request, response);
+      return zelvar::packResponse(number, response);
     };
   }
   /// The same with raw bytes, for damaged and missing responses.
-  void on(uint32_t number, Response response) { script_[number] = std::move(response); }
+  void on(uint32_t number, Service serve) { script_[number] = std::move(serve); }
 
   /// The body of a request as it went out.
   template <class Request>
@@ -67,15 +67,15 @@ class ScriptedContext final : public xpZelvarSDKContext {
   bool logging = false;
   std::vector<Sent> sent;
   std::vector<std::string> log;
-  /// Answers wait here while the test holds them back.
+  /// Responses wait here while the test holds them back.
   bool holding = false;
   std::vector<base::Block> held;
   void release();
 
  private:
-  base::ExecutorPtr answers_;
+  base::ExecutorPtr responses_;
   const base::testing::TempFolder folder_;
-  std::map<uint32_t, Response> script_;
+  std::map<uint32_t, Service> script_;
 };
 
 }  // namespace cloud::testing

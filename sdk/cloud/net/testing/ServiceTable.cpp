@@ -97,7 +97,7 @@ void checkServices(const std::vector<ServiceCase>& cases) {
   for (const ServiceCase& each : cases) {
     SCOPED_TRACE(each.name);
     const int number = *base::toNumber<int>(base::split(each.command, '.').back());
-    const std::string answer = Fields().add(2, Fields().add(number, each.answer));
+    const std::string response = Fields().add(2, Fields().add(number, each.response));
 
     const auto ask = [&](int code, const std::string& bytes) {
       const Said said;
@@ -115,7 +115,7 @@ void checkServices(const std::vector<ServiceCase>& cases) {
       return values + std::string(*values ? " " : "") + std::to_string(code);
     };
 
-    EXPECT_EQ(ask(0, answer), with(each.success, 0));
+    EXPECT_EQ(ask(0, response), with(each.success, 0));
     if (context->sent.size() == 1) {
       EXPECT_EQ(context->sent.front().command, each.command);
       EXPECT_EQ(fieldsOf(bodyOf(context->sent.front().bytes)), each.request);
@@ -125,7 +125,7 @@ void checkServices(const std::vector<ServiceCase>& cases) {
     EXPECT_EQ(ask(1013, ""), with(each.refused, 1013));
     EXPECT_EQ(ask(0, damaged), with(each.unread, responseNotRead));
     context->uin = 0;
-    EXPECT_EQ(ask(0, answer), with(each.unread, notSignedIn));
+    EXPECT_EQ(ask(0, response), with(each.unread, notSignedIn));
     EXPECT_TRUE(context->sent.empty());
     context->uin = 10'001;
   }

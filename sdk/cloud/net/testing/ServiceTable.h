@@ -74,7 +74,7 @@ struct ServiceCase {
   std::function<void(const Said&)> call;
   const char* command;
   std::string request;
-  std::string answer;
+  std::string response;
   const char* success;
   const char* refused;
   const char* unread;

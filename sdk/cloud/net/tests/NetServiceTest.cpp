@@ -11,15 +11,15 @@ namespace {
 
 using cloud::testing::ScriptedContext;
 using Request = zelvar::ClipBoardDownloadMsgReq;
-using Reply = zelvar::ClipBoardDownloadMsgRsp;
+using Response = zelvar::ClipBoardDownloadMsgRsp;
 
-constexpr cloud::Command<Request, Reply> kFetch{"clip_board", 13002};
+constexpr cloud::Command<Request, Response> kFetch{"clip_board", 13002};
 
 class NetService : public testing::Test {
  protected:
   struct Outcome {
     int code = 1;
-    std::shared_ptr<const Reply> reply;
+    std::shared_ptr<const Response> response;
     int calls = 0;
   };
 
@@ -31,9 +31,10 @@ class NetService : public testing::Test {
   }
 
   void send(Outcome& outcome) {
-    xpNetService::sendRecv(kFetch, std::make_unique<Request>(), [&](int code, const auto& reply) {
-      outcome = {.code = code, .reply = reply, .calls = outcome.calls + 1};
-    });
+    xpNetService::sendRecv(
+        kFetch, std::make_unique<Request>(), [&](int code, const auto& response) {
+          outcome = {.code = code, .response = response, .calls = outcome.calls + 1};
+        });
   }
 
   base::Simulation machine{1};
@@ -47,12 +48,12 @@ TEST_F(NetService, TellsEachFailureFromTheOthers) {
     int transportCode;
     const char* bytes;
     int code;
-    bool hasReply;
+    bool hasResponse;
   };
   const Case cases[] = {
       {"a code of the service", 1019, "", 1019, true},
-      {"an answer without the body", 0, "", 0, true},
-      {"bytes that are no answer", 0, "\xff\xff\xff", cloud::responseNotRead, false},
+      {"a response without the body", 0, "", 0, true},
+      {"bytes that are no response", 0, "\xff\xff\xff", cloud::responseNotRead, false},
   };
   for (const Case& c : cases) {
     Outcome outcome;
@@ -67,7 +68,7 @@ TEST_F(NetService, TellsEachFailureFromTheOthers) {
     machine.run();
     EXPECT_EQ(outcome.calls, 1) << c.name;
     EXPECT_EQ(outcome.code, c.code) << c.name;
-    EXPECT_EQ(outcome.reply != nullptr, c.hasReply) << c.name;
+    EXPECT_EQ(outcome.response != nullptr, c.hasResponse) << c.name;
   }
 }
 
@@ -79,11 +80,11 @@ TEST_F(NetService, AnswersAtOnceWhenNobodyIsSignedIn) {
     EXPECT_EQ(outcome.calls, 1);
   });
   EXPECT_EQ(outcome.code, cloud::notSignedIn);
-  EXPECT_EQ(outcome.reply, nullptr);
+  EXPECT_EQ(outcome.response, nullptr);
   EXPECT_TRUE(context->sent.empty());
 }
 
-TEST_F(NetService, KeepsAnAnswerFromWhoeverSignsInNext) {
+TEST_F(NetService, KeepsAResponseFromWhoeverSignsInNext) {
   const std::function<void()> changes[] = {
       [&] { context->uin = 0; }, [&] { context->uin = 10'002; },
       [&] { cloud::endLogin(); },  // and the same user again
@@ -92,8 +93,8 @@ TEST_F(NetService, KeepsAnAnswerFromWhoeverSignsInNext) {
     Outcome outcome;
     machine.call(phone, [&] {
       context->uin = 10'001;
-      context->on<Request, Reply>(13002, [](const Request&, Reply& reply) {
-        reply.set_server_version(5);
+      context->on<Request, Response>(13002, [](const Request&, Response& response) {
+        response.set_server_version(5);
         return 0;
       });
       context->holding = true;
@@ -104,7 +105,7 @@ TEST_F(NetService, KeepsAnAnswerFromWhoeverSignsInNext) {
     machine.run();
     EXPECT_EQ(outcome.calls, 1);
     EXPECT_EQ(outcome.code, cloud::notSignedIn);
-    EXPECT_EQ(outcome.reply, nullptr);
+    EXPECT_EQ(outcome.response, nullptr);
   }
 }
 

@@ -30,7 +30,7 @@ TEST(Envelope, HoldsTheBodyUnderTheNumberOfItsCommand) {
   EXPECT_EQ(read.SerializeAsString(), request.SerializeAsString());
 }
 
-TEST(Envelope, ReadsAnswersAndRefusesDamage) {
+TEST(Envelope, ReadsResponsesAndRefusesDamage) {
   struct Case {
     const char* name;
     const char* hex;
@@ -38,7 +38,7 @@ TEST(Envelope, ReadsAnswersAndRefusesDamage) {
     int64_t version;
   };
   const Case cases[] = {
-      {"an answer", "1206d2ac06020809", true, 9},
+      {"a response", "1206d2ac06020809", true, 9},
       {"unknown fields beside it", "08011208 0801 d2ac06020809", true, 9},
       {"the body in two pieces", "120cd2ac06020809d2ac0602080a", true, 10},
       {"nothing at all", "", true, 0},
@@ -53,10 +53,10 @@ TEST(Envelope, ReadsAnswersAndRefusesDamage) {
     for (const char digit : std::string(c.hex)) {
       if (digit != ' ') hex += digit;
     }
-    ClipBoardUploadMsgRsp answer;
-    EXPECT_EQ(unpackResponse(bytes(hex.c_str()), 13002, answer), c.readable) << c.name;
+    ClipBoardUploadMsgRsp response;
+    EXPECT_EQ(unpackResponse(bytes(hex.c_str()), 13002, response), c.readable) << c.name;
     if (!c.readable) continue;
-    EXPECT_EQ(answer.server_version(), c.version) << c.name;
+    EXPECT_EQ(response.server_version(), c.version) << c.name;
   }
 }
 

@@ -13,7 +13,6 @@
 #include "app/shared/transfers/ZVTaskTableViewCell.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "base/Process.h"
-#include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -24,14 +23,6 @@ namespace {
 using Page = TaskListAutoBackupViewController;
 
 const std::string kBackupCell = "cell";
-
-/// Null once it has left the phone, which a record that has found it earlier does not notice.
-ZVAssetInfoPtr assetOnPhone(const ZVBackupAssetItem& item) {
-  const ZVAssetInfoPtr asset = item.assetInfo();
-  const auto library = platform::photos::PhotoLibrary::shared()->snapshot();
-  return asset && library->assetWithIdentifier(asset->localID()) && asset->phasset() ? asset
-                                                                                     : nullptr;
-}
 
 /// What the history knows of a photo or video in the cloud.
 ZelvarFilePtr cloudFileOf(const ZVBackupAssetItem& item) {
@@ -142,7 +133,7 @@ int Page::numberOfItemsInContainerViewController(ZVContainerViewController&) {
 ListItem Page::previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) {
   const ZVBackupAssetItemPtr item = currentPreviewItems_.value(path.item);
   if (!item) return {};
-  if (const ZVAssetInfoPtr asset = assetOnPhone(*item)) return asset;
+  if (const ZVAssetInfoPtr asset = transfers::onPhone(item->assetInfo())) return asset;
   ZelvarFilePtr& file = cloudFiles_[item->fileId()];
   if (!file) {
     file = cloudFileOf(*item);

@@ -9,6 +9,7 @@
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/shared/views/Colors.h"
 #include "platform/foundation/text/Dates.h"
+#include "platform/photos/PhotoLibrary.h"
 
 namespace transfers {
 namespace {
@@ -164,6 +165,12 @@ FilteredCounts FilteredCounts::current() {
   if (!CloudSettingManager::sharedManager()->intelligentFilter()) return {};
   const auto result = ZVPhotoFilterManager::sharedInstance()->result();
   return {result->screenshotAssetInfos.size(), result->lowQualityAssetInfos.size()};
+}
+
+ZVAssetInfoPtr onPhone(const ZVAssetInfoPtr& asset) {
+  const auto library = platform::photos::PhotoLibrary::shared()->snapshot();
+  const bool isThere = asset && library->assetWithIdentifier(asset->localID()) && asset->phasset();
+  return isThere ? asset : nullptr;
 }
 
 }  // namespace transfers

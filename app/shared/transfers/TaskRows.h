@@ -4,6 +4,7 @@
 #include <QString>
 #include <optional>
 
+#include "app/services/local/ZVAssetInfo.h"
 #include "app/shared/views/Colors.h"
 
 class ZVBackupAssetItem;
@@ -43,5 +44,9 @@ struct FilteredCounts {
   static FilteredCounts current();
   size_t total() const { return screenshots + lowQuality; }
 };
+
+/// Null once the asset has left the phone, which a record that has found it earlier does not
+/// notice.
+ZVAssetInfoPtr onPhone(const ZVAssetInfoPtr& asset);
 
 }  // namespace transfers

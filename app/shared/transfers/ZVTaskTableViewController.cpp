@@ -14,6 +14,7 @@
 #include "app/shared/transfers/SectionHeader.h"
 #include "app/shared/transfers/TaskActions.h"
 #include "app/shared/transfers/TaskListAutoBackupViewController.h"
+#include "app/shared/transfers/TaskRows.h"
 #include "app/shared/transfers/ZVClientParamERRCodeTip.h"
 #include "app/shared/transfers/ZVTaskTableViewCell.h"
 #include "app/shared/transfers/taskListBarWebViewController.h"
@@ -288,8 +289,8 @@ ListItem ZVTaskTableViewController::previewItemAtIndexPath(ZVContainerViewContro
   if (path.item >= std::ssize(previewed_)) return {};
   const auto upload = std::dynamic_pointer_cast<ZVUploadTaskInfo>(previewed_[path.item]);
   if (!upload) return previewed_[path.item]->file();
-  const ZVAssetInfoPtr asset = upload->assetInfo();
-  if (asset && asset->phasset() && asset->type() == ZVAssetInfo::Type::image) return asset;
+  const ZVAssetInfoPtr asset = transfers::onPhone(upload->assetInfo());
+  if (asset && asset->type() == ZVAssetInfo::Type::image) return asset;
   const ZelvarFilePtr file =
       upload->file() ? copyOf(*upload->file()) : std::make_shared<ZelvarFile>();
   if (file->name().isEmpty()) file->setName(upload->fileName());

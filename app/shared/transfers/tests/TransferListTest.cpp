@@ -84,6 +84,15 @@ class TransferList : public app::testing::AppTest {
     driver.settle();
   }
 
+  /// Null for a photo of the phone.
+  ZelvarFilePtr previewedFile() {
+    const auto& pages = home->navigationController()->pages();
+    auto& pager = dynamic_cast<ZVContainerViewController&>(*pages.back());
+    auto& list = dynamic_cast<ZVContainerDataSource&>(*pages.at(pages.size() - 2));
+    return list.previewItemAtIndexPath(pager, {0, pager.currentPreviewItemIndex()})
+        .as<ZelvarFile>();
+  }
+
   const base::testing::QuietLog quiet;
   Home* home = nullptr;
 };
@@ -280,6 +289,13 @@ TEST_F(TransferList, APhotoThatHasLeftThePhoneIsShownAsTheCloudHasIt) {
   const auto fileOf = [](int i) {
     return QString("%1/%2.jpg").arg(platform::photosFolder()).arg(i);
   };
+  const auto remove = [&](int i) {
+    phone.run([&] {
+      QFile::remove(fileOf(i));  // as another program does
+      PhotoLibrary::shared()->rescan();
+    });
+    driver.wait(5);
+  };
   phone.run([&] {
     for (const int i : {1, 2}) platform::photos::testing::writePhoto(fileOf(i), i, {400, 300});
     PhotoLibrary::shared()->rescan();
@@ -287,25 +303,27 @@ TEST_F(TransferList, APhotoThatHasLeftThePhoneIsShownAsTheCloudHasIt) {
   });
   openList();
   driver.waitFor("自动备份已完成", 120);
+  phone.run([&] {
+    const auto asset = PhotoLibrary::shared()->assetAt(fileOf(2)).value();
+    ZVUploadManager::sharedInstance()->uploadAssets({ZVAssetInfo::assetInfoWithPHAsset(asset)}, {},
+                                                    true, ZVUploadQuality::original);
+  });
+  driver.waitFor("已完成(1)");
+  remove(2);
+  driver.tap("2.jpg");
+  driver.wait(3);
+  EXPECT_TRUE(phone.get([&] { return previewedFile(); }));
+  phone.run([&] { home->navigationController()->pop(false); });
+  driver.settle();
+
   driver.tap(containing("成功时间"));
   driver.waitFor("已完成(2)");
-  phone.run([&] {
-    QFile::remove(fileOf(1));  // as another program does
-    PhotoLibrary::shared()->rescan();
-  });
-  driver.wait(5);
-
+  remove(1);
   driver.tap("1.jpg");
-  const auto shown = [&] {
-    const auto& pages = home->navigationController()->pages();
-    auto& pager = dynamic_cast<ZVContainerViewController&>(*pages.back());
-    auto& list = dynamic_cast<ZVContainerDataSource&>(*pages.at(pages.size() - 2));
-    return list.previewItemAtIndexPath(pager, {0, pager.currentPreviewItemIndex()})
-        .as<ZelvarFile>();
-  };
-  ASSERT_TRUE(phone.get(shown));
+  ASSERT_TRUE(phone.get([&] { return previewedFile(); }));
   driver.wait(3);
-  EXPECT_FALSE(phone.get(shown)->pdirkey().isEmpty()) << "it can be deleted and moved";
+  EXPECT_FALSE(phone.get([&] { return previewedFile()->pdirkey().isEmpty(); }))
+      << "it can be deleted and moved";
 }
 
 TEST_F(TransferList, TheRowOfTheBackupIsNeverWithoutAPicture) {

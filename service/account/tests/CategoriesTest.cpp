@@ -1,0 +1,101 @@
+#include "sdk/cloud/protocol/place.pb.h"
+#include "service/account/tests/CloudTest.h"
+
+namespace service {
+namespace {
+
+using CategoriesTest = CloudTest;
+
+TEST_F(CategoriesTest, WhatThePhoneBacksUpStandsAmongPhotosAndFilms) {
+  const std::pair<const char*, FileKind> cases[] = {
+      {"a.HEIC", FileKind::picture}, {"a.avif", FileKind::picture}, {"a.dng", FileKind::picture},
+      {"a.MTS", FileKind::film},     {"a.3g2", FileKind::film},     {"a.csv", FileKind::document},
+      {"a.mp3", FileKind::audio},    {"avif", FileKind::other},
+  };
+  for (const auto& [name, kind] : cases) EXPECT_EQ(fileKind(name), kind) << name;
+}
+
+TEST_F(CategoriesTest, ACategoryTellsTheNewNameOfAFolder) {
+  steps([this] {
+    const std::string trip = ada->makeFolder(ada->root(), "trip");
+    ada->addFile(trip, "a.jpg", "a");
+    ada->addFile(trip, "b.jpg", "b");
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(static_cast<int>(FileKind::picture));
+    request.set_load_type(1);
+    const auto before = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    zelvar::DiskDirAttrModifyMsgReq rename;
+    rename.set_dirkey(trip);
+    rename.set_new_dir_name("voyage");
+    ada->ask<zelvar::DiskDirAttrModifyMsgRsp>(2615, rename);
+    request.set_load_type(0);
+    request.set_local_version(before.server_version());
+    const auto changes = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    ASSERT_EQ(changes.files_size(), 2);
+    for (const auto& file : changes.files()) EXPECT_EQ(file.parent_dir_name(), "voyage");
+  });
+}
+
+TEST_F(CategoriesTest, ListsAreLoadedAnewWhenTheirAddressesHaveChanged) {
+  steps([this] {
+    ada->addFile(ada->root(), "lake.jpg", "lake");
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(static_cast<int>(FileKind::picture));
+    request.set_load_type(1);
+    request.set_local_version(
+        ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).server_version());
+    request.set_load_type(2);
+    const auto isKnownOnPort = [&](uint16_t port) {
+      cloud.reset();
+      cloud = std::make_unique<Cloud>(folder.path(), ContentAddress{.downloadPort = port});
+      ada.emplace(*cloud, 1);
+      const auto news = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+      return !news.server_version().empty();
+    };
+    EXPECT_TRUE(isKnownOnPort(ContentAddress().downloadPort));
+    EXPECT_FALSE(isKnownOnPort(4711));
+  });
+}
+
+TEST_F(CategoriesTest, StarredFilesComeAllAtOnce) {
+  steps([this] {
+    zelvar::DiskFileStarSetMsgReq star;
+    star.set_star(true);
+    for (const char* name : {"a.txt", "b.txt"}) {
+      star.add_files()->set_file_id(ada->addFile(ada->root(), name, name));
+    }
+    ada->ask<zelvar::DiskFileStarSetMsgRsp>(2625, star);
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(101);
+    request.set_page_size(1);
+    EXPECT_EQ(ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).files_size(), 2);
+  });
+}
+
+TEST_F(CategoriesTest, PicturesAreFoundByPlace) {
+  steps([this] {
+    zelvar::FileExtInfo media;
+    media.set_longitude(2.3);
+    media.set_latitude(48.9);
+    media.set_taken_time(1'750'000'000'000);
+    const std::string id = ada->addFile(ada->root(), "tower.jpg", "tower", media);
+    zelvar::SearchMsgReq search;
+    search.set_text("巴黎");
+    search.set_page_size(40);
+    EXPECT_EQ(ada->ask<zelvar::SearchMsgRsp>(243430, search).pictures_size(), 1);
+
+    zelvar::LibBatchModEventIDMsgReq place;
+    place.set_event_id("p10");
+    place.add_files()->set_file_id(id);
+    ada->ask<zelvar::LibBatchModEventIDMsgRsp>(26500, place);
+    EXPECT_EQ(ada->ask<zelvar::SearchMsgRsp>(243430, search).pictures_size(), 0);
+    zelvar::FileDetailPictureMsgReq details;
+    details.add_files()->set_file_id(id);
+    const auto detail = ada->ask<zelvar::FileDetailPictureMsgRsp>(245810, details).details(0);
+    EXPECT_EQ(detail.take_poi(), "大本钟");
+    EXPECT_EQ(detail.take_time(), "2025-06-15 23:06:40");
+  });
+}
+
+}  // namespace
+}  // namespace service

@@ -1,0 +1,179 @@
+#include <set>
+
+#include "base/testing/QuietLog.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/tests/CloudTest.h"
+
+namespace service {
+namespace {
+
+using NotesTest = CloudTest;
+
+TEST_F(NotesTest, NotesChangeOnEveryDevice) {
+  steps([this] {
+    std::string version;
+    // What a second device learns: titles, and "-" for what is gone.
+    const auto news = [&] {
+      zelvar::NoteInfoListGetMsgReq request;
+      request.set_local_version(version);
+      request.set_page_size(1);
+      Names titles;
+      for (bool finished = false; !finished;) {
+        const auto page = ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+        for (const auto& note : page.notes()) {
+          titles.push_back(note.basic_info().deleted() ? "-" : note.basic_info().title());
+        }
+        finished = page.finish_flag();
+        version = page.server_version();
+        request.set_local_version(version);
+      }
+      return titles;
+    };
+    zelvar::NoteAddMsgReq add;
+    add.set_title("one");
+    add.mutable_html_text()->set_html_content("<p>text</p>");
+    const std::string one = ada->ask<zelvar::NoteAddMsgRsp>(14001, add).note_id();
+    add.set_title("two");
+    const std::string two = ada->ask<zelvar::NoteAddMsgRsp>(14001, add).note_id();
+    EXPECT_EQ(news(), (Names{"one", "two"}));
+
+    zelvar::NoteModifyMsgReq modify;
+    modify.set_note_id(one);
+    modify.set_title("changed");
+    ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
+    zelvar::NoteDeleteMsgReq remove;
+    remove.add_note_ids(two);
+    ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+    EXPECT_EQ(news(), (Names{"changed", "-"}));
+    EXPECT_EQ(news(), Names());
+
+    // A device that has not heard of the change: neither text may go.
+    modify.set_title("late");
+    modify.set_modify_time(1);
+    ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
+    EXPECT_EQ(news(), (Names{"changed", "late"}));
+    modify.set_modify_time(ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify).version());
+    EXPECT_EQ(news(), Names{"late"}) << "repeated, as its answer was lost";
+    modify.set_title("later");
+    ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
+    EXPECT_EQ(news(), Names{"later"});
+
+    zelvar::NoteStarMsgReq star;
+    star.set_note_id(one);
+    star.set_star(1);
+    ada->ask<zelvar::NoteStarMsgRsp>(14009, star);
+    const auto starred =
+        ada->ask<zelvar::NoteStarListGetMsgRsp>(14040, zelvar::NoteStarListGetMsgReq());
+    ASSERT_EQ(starred.notes_size(), 1);
+    EXPECT_EQ(starred.notes(0).html_text().html_content(), "<p>text</p>") << "it was not changed";
+    zelvar::NoteDetailMsgReq detail;
+    detail.set_note_id(two);
+    ada->ask<zelvar::NoteDetailMsgRsp>(14005, detail);
+    EXPECT_EQ(ada->code(), 213004);
+  });
+}
+
+TEST_F(NotesTest, APictureGoesSomeWeeksAfterTheLastNoteThatShowedIt) {
+  std::set<std::string> stored;
+  std::string id;
+  const auto isServed = [&] { return cloud->download("/note_pic/" + id + "/0", "").has_value(); };
+  const auto noteWith = [&](const std::string& picture) {
+    zelvar::NoteAddMsgReq add;
+    add.mutable_html_text()->set_html_content("<img src=\"http://x:1/note_pic/" + picture +
+                                              "/0\">");
+    return add;
+  };
+  const auto remove = [](CloudCaller& caller, const std::string& note) {
+    zelvar::NoteDeleteMsgReq request;
+    request.add_note_ids(note);
+    caller.ask<zelvar::NoteDeleteMsgRsp>(14002, request);
+  };
+  std::string copied;
+  steps([&] {
+    cloud->setStore({.remove = [&](const std::string& sha) { stored.erase(sha); }});
+    zelvar::NotePreUploadMsgReq announce;
+    announce.add_pics()->set_pic_md5(base::md5("pixels"));
+    id = ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0).pic_id();
+    EXPECT_TRUE(cloud->addNotePicture(id, "pixels",
+                                      [&] { return stored.insert(base::sha1("pixels")).second; }));
+    EXPECT_TRUE(isServed()) << "its note is still to come";
+    const std::string note = ada->ask<zelvar::NoteAddMsgRsp>(14001, noteWith(id)).note_id();
+    copied = bob->ask<zelvar::NoteAddMsgRsp>(14001, noteWith(id)).note_id();
+    remove(*ada, note);
+    EXPECT_TRUE(isServed()) << "a friend has saved the note";
+
+    zelvar::NoteModifyMsgReq modify;
+    modify.set_note_id(copied);
+    modify.mutable_html_text()->set_html_content("without");
+    bob->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
+    EXPECT_FALSE(isServed());
+  });
+  machine.runFor(20 * 24h);
+  steps([&] {
+    const std::string late = ada->ask<zelvar::NoteAddMsgRsp>(14001, noteWith(id)).note_id();
+    EXPECT_TRUE(isServed()) << "another device has not heard of the change";
+    remove(*ada, late);
+  });
+  machine.runFor(31 * 24h);
+  steps([&] {
+    remove(*bob, copied);
+    EXPECT_EQ(stored.size(), 0u);
+    cloud->setStore({});
+  });
+}
+
+TEST_F(NotesTest, APictureThatTheDiskHasLostIsSentAgain) {
+  steps([this] {
+    const base::testing::QuietLog quiet;
+    bool isStored = false;
+    cloud->setStore({.has = [&](const std::string&, int64_t) { return isStored; }});
+    zelvar::NotePreUploadMsgReq announce;
+    announce.add_pics()->set_pic_md5(base::md5("pixels"));
+    const auto expected = [&] {
+      return ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0);
+    };
+    for (const char* when : {"new", "lost"}) {
+      SCOPED_TRACE(when);
+      EXPECT_EQ(expected().fast_flag(), 0);
+      EXPECT_TRUE(
+          cloud->addNotePicture(expected().pic_id(), "pixels", [&] { return isStored = true; }));
+      EXPECT_EQ(expected().fast_flag(), 1);
+      isStored = false;
+    }
+    cloud->setStore({});
+  });
+}
+
+TEST_F(NotesTest, ListsOfLongNotesFitIntoPackets) {
+  steps([this] {
+    constexpr size_t kLargestPacket = 1 << 20;
+    constexpr int kNotes = 6;
+    zelvar::NoteAddMsgReq add;
+    add.mutable_html_text()->set_html_content(std::string(300'000, 'x'));
+    for (int i = 0; i < kNotes; ++i) {
+      zelvar::NoteStarMsgReq star;
+      star.set_note_id(ada->ask<zelvar::NoteAddMsgRsp>(14001, add).note_id());
+      star.set_star(1);
+      ada->ask<zelvar::NoteStarMsgRsp>(14009, star);
+    }
+    zelvar::NoteInfoListGetMsgReq request;
+    request.set_page_size(50);
+    int listed = 0;
+    for (bool finished = false; !finished;) {
+      const auto page = ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+      EXPECT_LT(page.ByteSizeLong(), kLargestPacket);
+      ASSERT_GT(page.notes_size(), 0);
+      listed += page.notes_size();
+      finished = page.finish_flag();
+      request.set_local_version(page.server_version());
+    }
+    EXPECT_EQ(listed, kNotes);
+    const auto starred =
+        ada->ask<zelvar::NoteStarListGetMsgRsp>(14040, zelvar::NoteStarListGetMsgReq());
+    EXPECT_LT(starred.ByteSizeLong(), kLargestPacket);
+    EXPECT_EQ(starred.notes_size(), kNotes);
+  });
+}
+
+}  // namespace
+}  // namespace service

@@ -1,0 +1,115 @@
+#include "sdk/cloud/protocol/note.pb.h"
+#include "sdk/cloud/protocol/picgroup.pb.h"
+#include "sdk/cloud/protocol/share.pb.h"
+#include "service/account/tests/CloudTest.h"
+
+namespace service {
+namespace {
+
+using SharesTest = CloudTest;
+
+TEST_F(SharesTest, SharesOpenForOthersAndNothingElseDoes) {
+  steps([this] {
+    const std::string root = ada->root();
+    const std::string trip = ada->makeFolder(root, "trip");
+    const std::string photo = ada->addFile(trip, "photo.jpg", "photo");
+    const std::string secret = ada->addFile(root, "secret.txt", "secret");
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_dirs()->set_dirkey(trip);
+    const std::string link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+    const std::string key = link.substr(link.rfind('/') + 1);
+
+    zelvar::ZelvarShareSaveDataMsgReq save;
+    save.set_share_key(key);
+    save.set_dst_dirkey(bob->root());
+    bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+    EXPECT_EQ(namesIn(*bob, bob->root()), Names{"trip/"});
+
+    zelvar::ZelvarSharePartDownloadMsgReq download;
+    download.set_share_key(key);
+    download.add_files()->set_file_id(photo);
+    const std::string url =
+        bob->ask<zelvar::ZelvarSharePartDownloadMsgRsp>(12023, download).download_url();
+    const auto content = cloud->download(url.substr(url.find('/', 8)), "");
+    ASSERT_TRUE(content);
+    EXPECT_EQ(content->sha, base::sha1("photo"));
+    download.mutable_files(0)->set_file_id(secret);
+    bob->ask<zelvar::ZelvarSharePartDownloadMsgRsp>(12023, download);
+    EXPECT_EQ(bob->code(), 1020);
+  });
+}
+
+TEST_F(SharesTest, SavingAShareTakesSpaceButNotTheSendersGroup) {
+  steps([this] {
+    const auto makeGroup = [](CloudCaller& caller, const char* name) {
+      zelvar::LibCreatePicGroupMsgReq request;
+      request.set_group_name(name);
+      return caller.ask<zelvar::LibCreatePicGroupMsgRsp>(26122, request).group_id();
+    };
+    // Large enough for one copy, and never uploaded.
+    auto scan = upload(ada->root(), "scan.png", "scan");
+    scan.set_file_size(3ULL << 39);
+    const auto expected = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, scan);
+    ASSERT_TRUE(cloud->finishUpload(expected.check_key()));
+    zelvar::DiskPicGroupIDMoveMsgReq move;
+    move.set_dst_group_id(static_cast<uint64_t>(makeGroup(*ada, "work")));
+    move.add_files()->set_file_id(expected.file_id());
+    ada->ask<zelvar::DiskPicGroupIDMoveMsgRsp>(2624, move);
+    EXPECT_EQ(makeGroup(*bob, "family"), static_cast<int>(move.dst_group_id()));
+
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_files()->set_file_id(expected.file_id());
+    const std::string link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+    zelvar::ZelvarShareSaveDataMsgReq save;
+    save.set_share_key(link.substr(link.rfind('/') + 1));
+    save.set_dst_dirkey(bob->root());
+    bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+    EXPECT_EQ(bob->code(), 0);
+    const auto groups =
+        bob->ask<zelvar::LibGetPicGroupMsgRsp>(26121, zelvar::LibGetPicGroupMsgReq());
+    EXPECT_EQ(groups.groups(0).photo_count(), 1);
+    EXPECT_EQ(groups.groups(1).photo_count(), 0);
+
+    save.set_dst_dirkey(bob->makeFolder(bob->root(), "more"));
+    bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+    EXPECT_EQ(bob->code(), 1053);
+    EXPECT_EQ(namesIn(*bob, save.dst_dirkey()), Names());
+  });
+}
+
+/// The answer to the first request may have been lost.
+TEST_F(SharesTest, WhatIsSavedFromALinkAgainIsCopiedOnlyWhenItHasChanged) {
+  steps([this] {
+    const std::string trip = ada->makeFolder(ada->root(), "trip");
+    const std::string day = ada->makeFolder(trip, "day");
+    ada->addFile(day, "photo.jpg", "photo");
+    zelvar::NoteAddMsgReq plan;
+    plan.set_title("plan");
+    plan.mutable_html_text()->set_html_content("pack the tent");
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_dirs()->set_dirkey(trip);
+    share.add_note_ids(ada->ask<zelvar::NoteAddMsgRsp>(14001, plan).note_id());
+    const std::string link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+    zelvar::ZelvarShareSaveDataMsgReq save;
+    save.set_share_key(link.substr(link.rfind('/') + 1));
+    save.set_dst_dirkey(bob->root());
+    const auto saved = [&] {
+      bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+      EXPECT_EQ(bob->code(), 0);
+      return namesIn(*bob, bob->root());
+    };
+    const auto notes = [&] {
+      return bob->ask<zelvar::NoteInfoListGetMsgRsp>(14030, zelvar::NoteInfoListGetMsgReq())
+          .notes_size();
+    };
+    bob->makeFolder(bob->root(), "trip");
+    EXPECT_EQ(saved(), (Names{"trip(1)/", "trip/"}));
+    EXPECT_EQ(saved(), (Names{"trip(1)/", "trip/"}));
+    ada->addFile(day, "film.mp4", "film");
+    EXPECT_EQ(saved(), (Names{"trip(1)/", "trip(2)/", "trip/"}));
+    EXPECT_EQ(notes(), 1);
+  });
+}
+
+}  // namespace
+}  // namespace service

@@ -1,0 +1,168 @@
+#include <atomic>
+#include <future>
+#include <set>
+#include <thread>
+
+#include "base/Database.h"
+#include "base/testing/QuietLog.h"
+#include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/Refusal.h"
+#include "service/account/tests/CloudTest.h"
+
+namespace service {
+namespace {
+
+using StoredContentsTest = CloudTest;
+
+TEST_F(StoredContentsTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
+  std::string picture;
+  steps([&] {
+    ada->addFile(ada->root(), "a.avif", "photo");
+    zelvar::NotePreUploadMsgReq announce;
+    announce.add_pics()->set_pic_md5(base::md5("pixels"));
+    picture = ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0).pic_url();
+    const std::string id = picture.substr(0, picture.rfind('/'));
+    EXPECT_TRUE(cloud->addNotePicture(id.substr(id.rfind('/') + 1), "pixels", [] { return true; }));
+    picture = picture.substr(picture.find("/note_pic/"));
+    EXPECT_TRUE(cloud->download(picture, ""));
+    cloud.reset();
+    base::Database(Cloud::databasePath(folder.path()))
+        .execute("UPDATE entry SET kind = 5 WHERE name = 'a.avif'; PRAGMA user_version = 1");
+    start();
+    cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
+                     .read =
+                         [](const Upload& content, std::string_view) {
+                           return factsOfWidth(content.name == "a.avif" ? 640 : 0);
+                         }});
+    cloud->checkContents();
+  });
+  machine.runFor(1min);
+  steps([&] {
+    EXPECT_FALSE(cloud->download(picture, "")) << "no note shows it";
+    EXPECT_EQ(pictureWidths(), std::vector{640u});
+    cloud->setStore({});
+  });
+}
+
+TEST_F(StoredContentsTest, LostContentIsAskedForAgainAndContentThatNobodyHasIsFreed) {
+  steps([this] {
+    std::set<std::string> stored{base::sha1("both"), base::sha1("own")};
+    cloud->setStore({[&](const std::string& sha, int64_t) { return stored.contains(sha); },
+                     [&](const std::string& sha) { stored.erase(sha); }});
+    const std::string place = ada->makeFolder(ada->root(), "folder");
+    bob->addFile(bob->root(), "both", "both");
+    for (const char* name : {"both", "own", "lost"}) ada->addFile(place, name, name);
+
+    const auto again = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(place, "lost", "lost"));
+    EXPECT_FALSE(again.file_exist());
+    EXPECT_TRUE(cloud->finishUpload(again.check_key()));
+    EXPECT_EQ(namesIn(*ada, place), (Names{"both", "lost", "own"}));
+
+    throwAway(*ada, ada->root(), place);
+    EXPECT_EQ(stored.size(), 2u) << "it can still be restored";
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_dirs()->set_dirkey(place);
+    ada->ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+    EXPECT_EQ(stored, std::set{base::sha1("both")});
+    cloud->setStore({});
+  });
+}
+
+/// To read it takes longer than a phone waits for an answer.
+TEST_F(StoredContentsTest, ADamagedLongFilmIsAskedForAgainSoonAfterItWasPromised) {
+  const base::testing::QuietLog quiet;
+  zelvar::DiskFileUploadMsgReq request;
+  const auto isThere = [&] {
+    return ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_exist();
+  };
+  steps([&] {
+    cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
+                     .isWhole = [](const std::string&, int64_t) { return false; }});
+    request = upload(ada->root(), "wedding.mp4", "film");
+    request.set_file_size(1 << 30);
+    cloud->finishUpload(ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request).check_key());
+    EXPECT_TRUE(isThere());
+  });
+  machine.runFor(1s);
+  steps([&] {
+    EXPECT_FALSE(isThere());
+    cloud->setStore({});
+  });
+}
+
+TEST(CloudOnASlowDisk, AnswersWhileItReadsWhatWasPutBack) {
+  const base::testing::QuietLog quiet;
+  const base::testing::TempFolder folder;
+  std::atomic<bool> isStored = false;
+  std::future<void> other;
+  std::promise<std::future_status> answered;
+  Cloud cloud(folder.path());
+  CloudCaller caller(cloud, 1);
+  const auto isThere = [&] {
+    zelvar::DiskFileUploadMsgReq request;
+    request.set_parent_dirkey(caller.root());
+    request.set_file_name("film");
+    request.set_sha(base::sha1("film"));
+    request.set_file_size(4);
+    return caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_exist();
+  };
+  caller.addFile(caller.root(), "film", "film");
+  cloud.setStore({.has = [&](const std::string&, int64_t) { return isStored.load(); },
+                  .isWhole =
+                      [&](const std::string&, int64_t) {
+                        if (other.valid()) return true;
+                        other = std::async(std::launch::async, [&] { cloud.hasUser(1); });
+                        answered.set_value(other.wait_for(5s));
+                        return true;
+                      }});
+  EXPECT_FALSE(isThere());
+  isStored = true;
+  cloud.checkContents();
+  EXPECT_EQ(answered.get_future().get(), std::future_status::ready);
+  const auto end = std::chrono::steady_clock::now() + 10s;
+  while (!isThere() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(10ms);
+  EXPECT_TRUE(isThere());
+}
+
+TEST_F(StoredContentsTest, TakesNoMoreThanTheDiskDoesAndSaysSo) {
+  steps([this] {
+    int64_t room = 1000;
+    cloud->setStore({.room = [&] { return room; }});
+    ada->addFile(ada->root(), "first", std::string(600, 'x'));
+    room = 400;
+    ada->addFile(ada->root(), "second", std::string(600, 'y'));
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::noSpace));
+    const auto info =
+        ada->ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
+    EXPECT_EQ(info.used_space(), 600u);
+    EXPECT_EQ(info.total_space(), 1000u);
+    ada->addFile(ada->root(), "copy", std::string(600, 'x'));
+    EXPECT_EQ(ada->code(), 0) << "the disk has its content";
+    cloud->setStore({});
+  });
+}
+
+TEST_F(StoredContentsTest, ThousandsOfContentsAreFreedWithoutHoldingUpOthers) {
+  std::set<std::string> stored;
+  steps([&] {
+    cloud->setStore({[](const std::string&, int64_t) { return true; },
+                     [&](const std::string& sha) { stored.erase(sha); }});
+    const std::string place = ada->makeFolder(ada->root(), "folder");
+    for (int i = 0; i < 1000; ++i) {
+      ada->addFile(place, std::to_string(i), std::to_string(i));
+      stored.insert(base::sha1(std::to_string(i)));
+    }
+    throwAway(*ada, ada->root(), place);
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_dirs()->set_dirkey(place);
+    ada->ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+    EXPECT_GT(stored.size(), 500u) << "the next request waits for this one";
+  });
+  machine.runFor(10s);
+  EXPECT_EQ(stored.size(), 0u);
+  steps([this] { cloud->setStore({}); });
+}
+
+}  // namespace
+}  // namespace service

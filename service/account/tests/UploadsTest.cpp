@@ -1,0 +1,213 @@
+#include <set>
+
+#include "base/testing/QuietLog.h"
+#include "sdk/cloud/protocol/account.pb.h"
+#include "service/account/tests/CloudTest.h"
+
+namespace service {
+namespace {
+
+using UploadsTest = CloudTest;
+
+TEST_F(UploadsTest, AFileAppearsWhenItsContentIsThereAndOnlyOnce) {
+  steps([this] {
+    const std::string root = ada->root();
+    const auto request = upload(root, "film.mp4", "moving");
+    const auto asked = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+    EXPECT_FALSE(asked.file_exist());
+    EXPECT_EQ(namesIn(*ada, root), Names());
+    const auto expected = cloud->upload(asked.check_key());
+    ASSERT_TRUE(expected);
+    EXPECT_EQ(expected->sha, request.sha());
+    EXPECT_EQ(expected->user, 1u);
+
+    // The client forgets, the service restarts: both go on with the same file.
+    start();
+    const auto again = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+    EXPECT_EQ(again.file_id(), asked.file_id());
+    EXPECT_TRUE(cloud->finishUpload(again.check_key()));
+    EXPECT_TRUE(cloud->finishUpload(again.check_key()));
+    EXPECT_FALSE(cloud->finishUpload("unknown"));
+    EXPECT_EQ(namesIn(*ada, root), Names{"film.mp4"});
+
+    const auto last = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+    EXPECT_TRUE(last.file_exist());
+    EXPECT_EQ(last.file_id(), asked.file_id());
+    // Another content under the same name is kept beside it.
+    ada->addFile(root, "film.mp4", "other");
+    EXPECT_EQ(namesIn(*ada, root), (Names{"film(1).mp4", "film.mp4"}));
+  });
+}
+
+TEST_F(UploadsTest, AnUploadThatGoesOnAfterWeeksIsNotForgotten) {
+  const auto ask = [this](const std::string& name) {
+    return ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), name, name))
+        .check_key();
+  };
+  steps([&] { ask("film.mp4"); });
+  machine.runFor(29 * 24h);
+  std::string again;
+  steps([&] { again = ask("film.mp4"); });
+  machine.runFor(2 * 24h);
+  steps([&] {
+    ask("another.mp4");
+    EXPECT_TRUE(cloud->finishUpload(again));
+    EXPECT_EQ(namesIn(*ada, ada->root()), Names{"film.mp4"});
+  });
+}
+
+TEST_F(UploadsTest, AnUploadWhoseFactsCannotBeReadIsKeptAndReadAtALaterStart) {
+  const base::testing::QuietLog quiet;
+  bool hasMemory = false;
+  steps([&] {
+    cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
+                     .read =
+                         [&](const Upload&, std::string_view) {
+                           if (!hasMemory) throw std::bad_alloc();
+                           return factsOfWidth(640);
+                         }});
+    const auto expected =
+        ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), "scan.tif", "scan"));
+    EXPECT_TRUE(cloud->finishUpload(expected.check_key()));
+    EXPECT_EQ(namesIn(*ada, ada->root()), Names{"scan.tif"});
+  });
+  for (const unsigned width : {0u, 640u}) {
+    hasMemory = width > 0;
+    steps([this] { cloud->checkContents(); });
+    machine.runFor(1min);
+    steps([&] { EXPECT_EQ(pictureWidths(), std::vector{width}); });
+  }
+  steps([this] { cloud->setStore({}); });
+}
+
+TEST_F(UploadsTest, AnUploadIntoAFolderThatIsGoneEndsInTheRoot) {
+  steps([this] {
+    const std::string root = ada->root();
+    const std::string trip = ada->makeFolder(root, "trip");
+    const auto asked =
+        ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(trip, "photo.jpg", "late"));
+    EXPECT_EQ(throwAway(*ada, root, trip), 0);
+    EXPECT_TRUE(cloud->finishUpload(asked.check_key()));
+    EXPECT_EQ(namesIn(*ada, root), Names{"photo.jpg"});
+  });
+}
+
+TEST_F(UploadsTest, APhotoThatTwoPhonesBackUpIsThereOnce) {
+  const auto ask = [this](const std::string& name, const std::string& phone, bool isAutomatic,
+                          const std::string& content) {
+    zelvar::DiskPicBackupReq request;
+    request.set_file_name(name);
+    request.set_sha(base::sha1(content));
+    request.set_file_size(content.size());
+    request.set_device_name(phone);
+    request.set_auto_backup(isAutomatic);
+    return ada->ask<zelvar::DiskPicBackupRsp>(2803, request);
+  };
+  const auto backUp = [&](const std::string& name, const std::string& phone, bool isAutomatic) {
+    const auto reply = ask(name, phone, isAutomatic, "lake");
+    if (!reply.file_exist()) cloud->finishUpload(reply.check_key());
+    return std::pair(reply.file_id(), reply.backup_path());
+  };
+  steps([&] {
+    const auto first = backUp("IMG_1.jpg", "red", true);
+    EXPECT_EQ(first.second, "Zelvar/照片备份/red");
+    EXPECT_EQ(backUp("saved.jpg", "blue", true), first);
+    // The user asks for this one.
+    EXPECT_EQ(backUp("saved.jpg", "blue", false).second, "Zelvar/照片备份/blue");
+
+    // Both ask before either has sent it. What is sent into other folders is no backup.
+    const std::string trip = ada->makeFolder(ada->root(), "trip");
+    ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(trip, "hill.jpg", "hill"));
+    const auto red = ask("IMG_2.jpg", "red", true, "hill");
+    const auto blue = ask("hill.jpg", "blue", true, "hill");
+    EXPECT_EQ(red.backup_path(), "Zelvar/照片备份/red");
+    EXPECT_EQ(blue.backup_path(), "Zelvar/照片备份/red");
+    for (const auto& reply : {blue, red}) {
+      EXPECT_FALSE(reply.file_exist());
+      EXPECT_TRUE(cloud->finishUpload(reply.check_key()));
+      EXPECT_EQ(ask("hill.jpg", "blue", true, "hill").file_id(), blue.file_id());
+    }
+    EXPECT_EQ(red.file_id(), blue.file_id());
+  });
+}
+
+TEST_F(UploadsTest, ADigestAloneGivesNobodyAnotherUsersFile) {
+  steps([this] {
+    ada->addFile(ada->root(), "secret.txt", "secret");
+    const auto exists = [](CloudCaller& caller, uint64_t size) {
+      auto request = upload(caller.root(), "copy.txt", "secret");
+      request.set_file_size(size);
+      return caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_exist();
+    };
+    EXPECT_FALSE(exists(*bob, 6));
+    EXPECT_FALSE(exists(*ada, 1));
+    EXPECT_TRUE(exists(*ada, 6));
+    EXPECT_EQ(namesIn(*bob, bob->root()), Names());
+  });
+}
+
+TEST_F(UploadsTest, AnEditedDocumentTakesTheSpaceOfItsNewContent) {
+  const auto used = [this] {
+    return ada->ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq())
+        .used_space();
+  };
+  steps([&] {
+    const std::string id = ada->addFile(ada->root(), "plan.docx", "four");
+    EXPECT_TRUE(cloud->replaceContent(1, id, base::sha1("longer"), 1000));
+    EXPECT_EQ(used(), 1000u);
+    EXPECT_FALSE(cloud->replaceContent(1, id, base::sha1("all"), 1LL << 50));
+    start();
+    EXPECT_EQ(used(), 1000u);
+    throwAway(*ada, ada->root(), "", id);
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_files()->set_file_id(id);
+    ada->ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+    EXPECT_EQ(used(), 0u);
+  });
+}
+
+TEST_F(UploadsTest, AnEditedDocumentHasItsContentAndTakesNoOther) {
+  steps([this] {
+    const base::testing::QuietLog quiet;
+    const std::string text = base::sha1("text");
+    std::set<std::string> stored{base::sha1(""), text};
+    cloud->setStore({.has = [&](const std::string& sha, int64_t) { return stored.contains(sha); },
+                     .remove = [&](const std::string& sha) { stored.erase(sha); }});
+    const std::string id = ada->addFile(ada->root(), "plan.csv", "");
+    EXPECT_TRUE(cloud->replaceContent(1, id, text, 4));
+    EXPECT_FALSE(cloud->replaceContent(1, id, base::sha1("freed meanwhile"), 15));
+    EXPECT_EQ(stored.size(), 2u) << "the empty content is needed for the next empty file";
+
+    stored.erase(text);
+    cloud->noteMissing({.sha = text});
+    stored.insert(text);
+    EXPECT_TRUE(cloud->replaceContent(1, id, text, 4)) << "what the disk had lost has come again";
+    cloud->setStore({});
+  });
+}
+
+TEST_F(UploadsTest, DownloadsNeedTheirCookieAndEndAfterADay) {
+  std::string target;
+  std::string cookie;
+  steps([&] {
+    zelvar::DiskFileBatchDownloadMsgReq request;
+    request.add_files()->set_file_id(ada->addFile(ada->root(), "夏天 1.jpg", "photo"));
+    const auto item = ada->ask<zelvar::DiskFileBatchDownloadMsgRsp>(2402, request).files(0);
+    target = item.download_url().substr(item.download_url().find('/', 8));
+    cookie = "a=b; " + item.cookie_name() + "=" + item.cookie_value();
+    const auto content = cloud->download(target, cookie);
+    ASSERT_TRUE(content);
+    EXPECT_EQ(content->name, "夏天 1.jpg");
+    EXPECT_FALSE(cloud->download(target, ""));
+    EXPECT_FALSE(cloud->download(target, item.cookie_name() + "=1" + item.cookie_value()));
+    // The ticket of one content opens no other.
+    std::string other = target;
+    other[10] = other[10] == '0' ? '1' : '0';
+    EXPECT_FALSE(cloud->download(other, cookie));
+  });
+  machine.runFor(25h);
+  steps([&] { EXPECT_FALSE(cloud->download(target, cookie)); });
+}
+
+}  // namespace
+}  // namespace service

@@ -1,9 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "base/Process.h"
-#include "base/Simulation.h"
 #include "sdk/cloud/account/xpCloudUserBiz.h"
-#include "sdk/cloud/net/testing/ScriptedContext.h"
+#include "sdk/cloud/net/testing/ScriptedPhone.h"
 #include "sdk/cloud/protocol/account.pb.h"
 
 namespace cloud::testing {
@@ -14,21 +13,17 @@ using zelvar::DiskUserInfoGetMsgRsp;
 
 constexpr const char* kCommand = "zelvar.disk_get.2201";
 
-class User : public ::testing::Test {
+class User : public ::testing::Test, public ScriptedPhone {
  protected:
   User() {
-    machine.call(phone, [this] {
-      context = std::make_shared<ScriptedContext>();
-      registerContext(context);
-      context->on<DiskUserInfoGetMsgReq, DiskUserInfoGetMsgRsp>(
-          2201, [this](const DiskUserInfoGetMsgReq&, DiskUserInfoGetMsgRsp& response) {
-            response.set_nickname("user " + std::to_string(context->uin));
-            response.set_main_dirkey("main");
-            response.set_total_space(100);
-            response.set_max_batch_dir_delete_number(30);
-            return refusal;
-          });
-    });
+    context->on<DiskUserInfoGetMsgReq, DiskUserInfoGetMsgRsp>(
+        2201, [this](const DiskUserInfoGetMsgReq&, DiskUserInfoGetMsgRsp& response) {
+          response.set_nickname("user " + std::to_string(context->uin));
+          response.set_main_dirkey("main");
+          response.set_total_space(100);
+          response.set_max_batch_dir_delete_number(30);
+          return refusal;
+        });
   }
 
   xpCloudUserBiz& user() { return *base::shared<xpCloudUserBiz>(); }
@@ -44,19 +39,15 @@ class User : public ::testing::Test {
     });
   }
 
-  base::Simulation machine{1};
-  base::Simulation::Program phone = machine.start("phone");
-  std::shared_ptr<ScriptedContext> context;
   std::vector<std::string> heard;
   int refusal = 0;
 };
 
 TEST_F(User, TellsTenCallersWithOneRequest) {
-  machine.call(phone, [&] {
+  run([&] {
     for (int i = 0; i < 9; ++i) ask(std::to_string(i));
     ask("9", [&] { ask("late"); });  // gets the response that is being told
   });
-  machine.run();
   ASSERT_EQ(heard.size(), 11u);
   EXPECT_EQ(heard.front(), "0: user 10001 0");
   EXPECT_EQ(heard.back(), "late: user 10001 0");
@@ -69,21 +60,20 @@ TEST_F(User, TellsTenCallersWithOneRequest) {
 
 TEST_F(User, AsksAnewAfterAFailure) {
   refusal = 1013;
-  machine.call(phone, [&] {
+  run([&] {
     ask("first", [&] {
       refusal = 0;
       ask("again");
     });
     ask("second");
   });
-  machine.run();
   EXPECT_EQ(heard, (std::vector<std::string>{"first: nobody 1013", "second: nobody 1013",
                                              "again: user 10001 0"}));
   EXPECT_EQ(context->count(kCommand), 2u);
 }
 
 TEST_F(User, AnswersAtOnceWhenNobodyIsSignedIn) {
-  machine.call(phone, [&] {
+  run([&] {
     context->uin = 0;
     ask("caller");
     EXPECT_EQ(heard, std::vector<std::string>{"caller: nobody -2"});
@@ -91,7 +81,7 @@ TEST_F(User, AnswersAtOnceWhenNobodyIsSignedIn) {
 }
 
 TEST_F(User, TellsTheNextUserNothingOfTheLast) {
-  machine.call(phone, [&] {
+  run([&] {
     context->holding = true;
     ask("before");
     context->uin = 0;
@@ -102,7 +92,6 @@ TEST_F(User, TellsTheNextUserNothingOfTheLast) {
     ask("after");
     context->release();
   });
-  machine.run();
   EXPECT_EQ(heard, std::vector<std::string>{"after: user 10002 0"});
 }
 
@@ -114,16 +103,14 @@ TEST_F(User, WorksInAGroupUntilItIsLeft) {
                              : "refused " + std::to_string(code));
     });
   };
-  machine.call(phone, [&] { open(5); });
-  machine.run();
-  machine.call(phone, [&] {
+  run([&] { open(5); });
+  run([&] {
     open(5);  // known, so at once and without a request
     EXPECT_EQ(groups.size(), 2u);
     refusal = 1013;
     open(6);
     EXPECT_EQ(user().gid(), 6u);
   });
-  machine.run();
   EXPECT_EQ(groups, (std::vector<std::string>{"5 main", "5 main", "refused 1013"}));
   EXPECT_EQ(context->count(kCommand), 2u);
 
@@ -131,7 +118,7 @@ TEST_F(User, WorksInAGroupUntilItIsLeft) {
   DiskUserInfoGetMsgReq request;
   zelvar::unpackRequest(context->sent.back().bytes, 2201, &head, request);
   EXPECT_EQ(head.group_info().group_id(), 6u);
-  machine.call(phone, [&] {
+  run([&] {
     user().reset();
     EXPECT_EQ(user().gid(), 0u);
   });

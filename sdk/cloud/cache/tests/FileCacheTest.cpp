@@ -4,9 +4,8 @@
 #include <filesystem>
 
 #include "base/Process.h"
-#include "base/Simulation.h"
 #include "sdk/cloud/cache/xpCloudFileDBService.h"
-#include "sdk/cloud/net/testing/ScriptedContext.h"
+#include "sdk/cloud/net/testing/ScriptedPhone.h"
 
 namespace cloud::testing {
 namespace {
@@ -15,20 +14,9 @@ using ::testing::ElementsAre;
 using zelvar::DirItem;
 using zelvar::FileItem;
 
-class FileCache : public ::testing::Test {
+class FileCache : public ::testing::Test, public ScriptedPhone {
  protected:
-  FileCache() {
-    machine.call(phone, [this] {
-      context = std::make_shared<ScriptedContext>();
-      registerContext(context);
-    });
-  }
-
   static xpCloudFileDBService& cache() { return *base::shared<xpCloudFileDBService>(); }
-  void run(const base::Block& block) {
-    machine.call(phone, block);
-    machine.run();
-  }
 
   static std::shared_ptr<FileItem> file(const std::string& id, const std::string& name,
                                         int64_t modified = 0) {
@@ -76,10 +64,6 @@ class FileCache : public ::testing::Test {
     return names(
         [&](const auto& block) { cache().searchFile(currentLogin(), keyword, limit, block); });
   }
-
-  base::Simulation machine{1};
-  base::Simulation::Program phone = machine.start("phone");
-  std::shared_ptr<ScriptedContext> context;
 };
 
 TEST_F(FileCache, KeepsWhatAListingDoesNotTell) {
@@ -160,9 +144,9 @@ TEST_F(FileCache, GivesEachUserAFileOfTheirOwn) {
     context->uin = 10'002;
   });
   EXPECT_THAT(category(1), ElementsAre());
-  machine.call(phone, [&] { context->uin = 10'001; });
+  run([&] { context->uin = 10'001; });
   EXPECT_THAT(category(1), ElementsAre("mine.doc"));
-  machine.call(phone, [&] { context->uin = 0; });
+  run([&] { context->uin = 0; });
   EXPECT_THAT(category(1), ElementsAre("code -2"));
 }
 

@@ -2,10 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "base/Process.h"
-#include "base/Simulation.h"
 #include "sdk/cloud/cache/xpCloudFileDBService.h"
 #include "sdk/cloud/cache/xpCloudShareDBService.h"
-#include "sdk/cloud/net/testing/ScriptedContext.h"
+#include "sdk/cloud/net/testing/ScriptedPhone.h"
 #include "sdk/cloud/protocol/album.pb.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
 #include "sdk/cloud/protocol/albumfile.pb.h"
@@ -20,23 +19,8 @@ using ::testing::ElementsAre;
 using namespace zelvar;
 
 /// Feeds, notes, picture groups and albums: what was written is there after a restart.
-class MessageCache : public ::testing::Test {
+class MessageCache : public ::testing::Test, public ScriptedPhone {
  protected:
-  MessageCache() { start(); }
-
-  void start() {
-    if (phone) machine.kill(phone);
-    phone = machine.start("phone");
-    machine.call(phone, [this] {
-      if (!context) context = std::make_shared<ScriptedContext>();
-      registerContext(context);
-    });
-  }
-  void run(const base::Block& block) {
-    machine.call(phone, block);
-    machine.run();
-  }
-
   static xpCloudFileDBService& personal() { return *base::shared<xpCloudFileDBService>(); }
   static xpCloudShareDBService& albums() { return *base::shared<xpCloudShareDBService>(); }
 
@@ -46,10 +30,6 @@ class MessageCache : public ::testing::Test {
     fill(*item);
     return item;
   }
-
-  base::Simulation machine{1};
-  base::Simulation::Program phone;
-  std::shared_ptr<ScriptedContext> context;
 };
 
 TEST_F(MessageCache, KeepsRecentActivityWithItsItems) {
@@ -77,7 +57,7 @@ TEST_F(MessageCache, KeepsRecentActivityWithItsItems) {
         }),
         {.to = "d1"});
   });
-  start();
+  restart();
   std::vector<std::string> seen;
   run([&] {
     personal().fetchFeedList(currentLogin(), 0, [&](const FeedList& entries, bool more, int) {
@@ -134,7 +114,7 @@ TEST_F(MessageCache, KeepsNotesAndGroupsOfPictures) {
     moved.mutable_files(2)->set_ret_code(1020);
     personal().movePicToGroup(currentLogin(), personal().ask(), 7, moved);
   });
-  start();
+  restart();
   std::vector<std::string> seen;
   run([&] {
     personal().fetchNoteList(currentLogin(), [&](const NoteList& notes, int) {
@@ -189,7 +169,7 @@ TEST_F(MessageCache, KeepsAlbumsWithTheirFoldersFeedAndMessages) {
                             makeList<ShareDirFeed>({feed("old", 1), feed("new", 2)}), {.to = "s1"});
     albums().updateMessageList(currentLogin(), makeList<ShareDirMessage>({message}), {.to = "m1"});
   });
-  start();
+  restart();
   std::vector<std::string> seen;
   const auto version = [&](const std::string& text, int) { seen.push_back(text); };
   run([&] {

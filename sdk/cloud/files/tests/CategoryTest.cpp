@@ -4,11 +4,10 @@
 #include <set>
 
 #include "base/Process.h"
-#include "base/Simulation.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
 #include "sdk/cloud/files/xpCloudDownloadBiz.h"
 #include "sdk/cloud/files/xpCloudFileBiz.h"
-#include "sdk/cloud/net/testing/ScriptedContext.h"
+#include "sdk/cloud/net/testing/ScriptedPhone.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
@@ -20,19 +19,8 @@ using ::testing::ElementsAre;
 using CategoryRequest = zelvar::LibInfoListGetMsgReq;
 using CategoryResponse = zelvar::LibInfoListGetMsgRsp;
 
-class Category : public ::testing::Test {
+class Category : public ::testing::Test, public ScriptedPhone {
  protected:
-  Category() { start(); }
-
-  void start() {
-    phone = machine.start("phone");
-    machine.call(phone, [this] {
-      if (!context) context = std::make_shared<ScriptedContext>();
-      context->serveThisProgram();
-      registerContext(context);
-    });
-  }
-
   struct Page {
     int files = 0;  // as many new ones
     std::string version;
@@ -92,8 +80,7 @@ class Category : public ::testing::Test {
       const std::set<std::string> left(ids.begin(), ids.end());
       std::ranges::set_difference(kept, left, std::inserter(gone, gone.end()));
     };
-    machine.call(phone, [&] { fetch(block, keep); });
-    machine.run();
+    run([&] { fetch(block, keep); });
     return heard;
   }
   std::vector<std::string> page(bool refresh, uint32_t held) {
@@ -107,9 +94,6 @@ class Category : public ::testing::Test {
     });
   }
 
-  base::Simulation machine{1};
-  base::Simulation::Program phone;
-  std::shared_ptr<ScriptedContext> context;
   int made = 0;
   std::set<std::string> kept;  // by a caller that goes on with what it was given
 };
@@ -166,10 +150,7 @@ TEST_F(Category, TellsAtItsFirstEndWhatIsGone) {
         response.set_finish_flag(true);
         return 0;
       });
-  machine.call(phone, [&] {
-    base::shared<xpCloudDirBiz>()->fetchDirFileList({"folder"}, [](auto&&...) {});
-  });
-  machine.run();
+  run([&] { base::shared<xpCloudDirBiz>()->fetchDirFileList({"folder"}, [](auto&&...) {}); });
   serve({{3, "v1"}, {2, "v2", true}});
   EXPECT_THAT(whole(), ElementsAre("cache +1 more", "service +3 -0 more", "service +2 -1 end"));
   serve({{0, "v2", true}});
@@ -190,8 +171,7 @@ TEST_F(Category, ALoadThatBeginsAnewGoesOnToTheEndAfterARestart) {
   whole();
   serve({{0, "", true}, {2, "v5"}, {0, "", false, {}, 1013}});
   page(true, 5);
-  machine.kill(phone);
-  start();
+  restart();
   kept.clear();
   serve({{0, "v6", true}, {1, "v7", true}});
   EXPECT_THAT(page(true, 0), ElementsAre("cache +7", "service +0 -0 more", "service +1 -5 end"));
@@ -233,13 +213,12 @@ TEST_F(Category, TellsTheTimesOfAllPicturesOnce) {
       });
   std::vector<uint64_t> sizes;
   const auto fetch = [&] {
-    machine.call(phone, [&] {
+    run([&] {
       base::shared<xpCloudFileBiz>()->fetchPicVideoInfo([&](const auto& page, int code) {
         ASSERT_EQ(code, 0);
         sizes.push_back(page->items(0).file_size());
       });
     });
-    machine.run();
   };
   fetch();
   EXPECT_THAT(sizes, ElementsAre(1, 2));
@@ -259,11 +238,10 @@ TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
       });
   const auto fetch = [&] {
     int result = 1;
-    machine.call(phone, [&] {
+    run([&] {
       base::shared<xpCloudFileBiz>()->fetchPicVideoInfo(
           [&](const auto&, int code) { result = code; });
     });
-    machine.run();
     return result;
   };
   serve({{3, "v9", true}});
@@ -274,12 +252,7 @@ TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
   EXPECT_THAT(whole(), ElementsAre("cache +3 more", "service +2 -3 end"));
   EXPECT_THAT(asked(), ElementsAre("0 v9", "1 "));
   EXPECT_EQ(fetch(), xpCloudFileBiz::kVersionLost);
-  machine.kill(phone);
-  phone = machine.start("phone");
-  machine.call(phone, [this] {
-    context->serveThisProgram();
-    registerContext(context);
-  });
+  restart();
   EXPECT_EQ(fetch(), xpCloudFileBiz::kVersionLost);
   EXPECT_EQ(fetch(), 0);
   EXPECT_EQ(fetch(), 0);
@@ -289,13 +262,12 @@ TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
 TEST_F(Category, EndsAQuestionForAnAddressThatNobodyAnswers) {
   int code = 0;
   int calls = 0;
-  machine.call(phone, [&] {
+  run([&] {
     base::shared<xpCloudDownloadBiz>()->checkDownloadFile(0, {}, [&](const auto&, int result) {
       code = result;
       ++calls;
     });
   });
-  machine.run();
   EXPECT_EQ(calls, 1);
   EXPECT_NE(code, 0);
 }

@@ -5,10 +5,9 @@
 
 #include "base/Database.h"
 #include "base/Process.h"
-#include "base/Simulation.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
 #include "sdk/cloud/files/xpCloudFileBiz.h"
-#include "sdk/cloud/net/testing/ScriptedContext.h"
+#include "sdk/cloud/net/testing/ScriptedPhone.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 
 namespace cloud::testing {
@@ -22,19 +21,8 @@ using FolderResponse = zelvar::DiskDirFileInfoListMsgRsp;
 
 constexpr const char* kListCommand = "zelvar.disk_get.2222";
 
-class Listing : public ::testing::Test {
+class Listing : public ::testing::Test, public ScriptedPhone {
  protected:
-  Listing() { start(); }
-
-  void start() {
-    phone = machine.start("phone");
-    machine.call(phone, [this] {
-      if (!context) context = std::make_shared<ScriptedContext>();
-      context->serveThisProgram();
-      registerContext(context);
-    });
-  }
-
   /// The service answers the pages in this order, whatever it is asked.
   struct Page {
     std::vector<std::string> files;
@@ -93,14 +81,9 @@ class Listing : public ::testing::Test {
   }
   std::vector<std::string> listed() {
     std::vector<std::string> heard;
-    machine.call(phone, [&] { list(heard); });
-    machine.run();
+    run([&] { list(heard); });
     return heard;
   }
-
-  base::Simulation machine{1};
-  base::Simulation::Program phone;
-  std::shared_ptr<ScriptedContext> context;
 };
 
 TEST_F(Listing, ShowsWhatItKnowsAndAsksOnlyForTheRest) {
@@ -114,8 +97,7 @@ TEST_F(Listing, ShowsWhatItKnowsAndAsksOnlyForTheRest) {
   EXPECT_THAT(asked(), ElementsAre("0 v2", "1 v3"));
 
   // And after a restart: from the cache.
-  machine.kill(phone);
-  start();
+  restart();
   serve({{{}, "v3", true}});
   EXPECT_THAT(listed(), ElementsAre("memory", "cache a c d", "service a c d end"));
 }
@@ -177,8 +159,7 @@ TEST_F(Listing, GoesOnWhereItWasCutOffUnlessItHasForgottenWhatWasNamed) {
   std::filesystem::remove_all(context->getCachePath());
   serve(cutOff);
   listed();
-  machine.kill(phone);
-  start();
+  restart();
   serve({{{"b"}, "v2", true}});
   EXPECT_THAT(listed(), ElementsAre("memory", "cache a", "service a b", "service b end"));
   EXPECT_THAT(asked(), ElementsAre("1 "));
@@ -199,12 +180,11 @@ TEST_F(Listing, SharesOneSyncAmongAllWhoAsk) {
   serve({{{"a"}, "v1"}, {{"b"}, "v2", true}});
   std::vector<std::string> first;
   std::vector<std::string> second;
-  machine.call(phone, [&] {
+  run([&] {
     list(first, [&] {
       if (first.size() == 3) list(second);  // from inside a callback
     });
   });
-  machine.run();
   EXPECT_THAT(first, ElementsAre("memory", "cache", "service a", "service a b", "service a b end"));
   EXPECT_THAT(second, ElementsAre("memory a", "service a b", "service a b end"));
   EXPECT_EQ(asked().size(), 2u);
@@ -227,11 +207,10 @@ TEST_F(Listing, GivesUpOnAServiceThatLeadsNowhere) {
 TEST_F(Listing, BeginsADamagedCacheAnew) {
   serve({{{"a"}, "v1", true}});
   listed();
-  machine.kill(phone);
   for (const auto& entry : std::filesystem::directory_iterator(context->getCachePath())) {
     std::ofstream(entry.path(), std::ios::binary) << std::string(9000, 'x');
   }
-  start();
+  restart();
   serve({{{"a"}, "v1", true}});
   EXPECT_THAT(listed(), ElementsAre("memory", "service a", "service a end"));
   EXPECT_THAT(asked(), ElementsAre("1 "));
@@ -241,7 +220,7 @@ TEST_F(Listing, BeginsADamagedCacheAnew) {
 TEST_F(Listing, IsSilentAfterALogout) {
   serve({{{"a"}, "v1"}, {{"b"}, "v2", true}});
   std::vector<std::string> heard;
-  machine.call(phone, [&] {
+  run([&] {
     list(heard, [&] {
       if (heard.size() < 3) return;
       context->uin = 0;
@@ -250,13 +229,12 @@ TEST_F(Listing, IsSilentAfterALogout) {
       context->uin = 20'002;
     });
   });
-  machine.run();
   EXPECT_THAT(heard, ElementsAre("memory", "cache", "service a"));
   serve({{{}, "w1", true}});
   EXPECT_THAT(listed(), ElementsAre("memory", "cache", "service end"));
   EXPECT_THAT(asked(), ElementsAre("1 "));
 
-  machine.call(phone, [&] { context->uin = 0; });
+  run([&] { context->uin = 0; });
   EXPECT_THAT(listed(), ElementsAre("memory", "cache error -2 end"));
 }
 
@@ -285,18 +263,16 @@ class Walking : public Listing {
 
   size_t filesNamed(const std::string& keyword) {
     size_t found = 99;
-    machine.call(phone, [&] {
+    run([&] {
       base::shared<xpCloudFileBiz>()->searchFileFromDB(
           keyword, 9, [&](const FileList& files, int) { found = files->size(); });
     });
-    machine.run();
     return found;
   }
 
   std::vector<std::string> walked() {
     std::vector<std::string> heard;
-    machine.call(phone, [&] { walk(heard); });
-    machine.run();
+    run([&] { walk(heard); });
     return heard;
   }
   void walk(std::vector<std::string>& heard) {
@@ -313,17 +289,15 @@ TEST_F(Walking, VisitsEveryDirectoryOnceTheSmallestKeyFirst) {
   serveTree({{"root", {"b", "a"}}, {"a", {"c"}}, {"b", {}}, {"c", {}}});
   std::vector<std::string> heard;
   std::vector<std::string> refused;
-  machine.call(phone, [&] {
+  run([&] {
     walk(heard);
     walk(refused);
   });
-  machine.run();
   EXPECT_THAT(heard, ElementsAre("root 2", "a 1", "b 0", "c 0 end"));
   EXPECT_THAT(refused, ElementsAre("root - refused end"));
 
   // Nothing is due any more.
-  machine.kill(phone);
-  start();
+  restart();
   EXPECT_THAT(walked(), ElementsAre("root 2 end"));
 }
 
@@ -332,8 +306,7 @@ TEST_F(Walking, ComesBackToADirectoryThatFailed) {
       {"root", {"a", "b"}}, {"a", {"c"}}, {"b", {}}, {"c", {}}};
   serveTree(tree, {{"a", 1013}});
   EXPECT_THAT(walked(), ElementsAre("root 2", "b 0 end"));
-  machine.kill(phone);
-  start();
+  restart();
   serveTree(tree);
   EXPECT_THAT(walked(), ElementsAre("root 2", "a 1", "c 0 end"));
 }
@@ -392,14 +365,11 @@ TEST_F(Walking, AsksAgainForADirectoryThatChangedWhileItWasListed) {
       });
   std::vector<std::string> heard;
   context->holding = true;
-  machine.call(phone, [&] { list(heard); });
-  machine.run();
+  run([&] { list(heard); });
   context->holding = false;
   hasChanged = true;
-  machine.call(phone, [&] { walk(heard); });
-  machine.run();
-  context->release();
-  machine.run();
+  run([&] { walk(heard); });
+  run([&] { context->release(); });
   EXPECT_EQ(filesNamed("a"), 1u);
 }
 
@@ -438,7 +408,7 @@ TEST_F(Walking, ForgetsTheFilesOfADeletedFolderWhoseParentWasNeverListed) {
           response.set_finish_flag(true);
           return request.dirkey() == "root" ? 1019 : 0;
         });
-    machine.call(phone, [&] {
+    run([&] {
       auto folder = std::make_shared<DirItem>();
       folder->set_dirkey("root");
       folder->set_parent_dirkey("top");
@@ -447,7 +417,6 @@ TEST_F(Walking, ForgetsTheFilesOfADeletedFolderWhoseParentWasNeverListed) {
       if (!isDeletedHere) return walk(0);
       tree->deleteDirFile(makeList<DirItem>({folder}), makeList<FileItem>(), walk);
     });
-    machine.run();
     EXPECT_EQ(filesNamed("a"), 0u) << isDeletedHere;
   }
 }
@@ -456,15 +425,14 @@ TEST_F(Walking, LeavesAListingThatIsOnTheScreenAlone) {
   serveTree({{"root", {"a"}}, {"a", {}}});
   std::vector<std::string> heard;
   std::vector<std::string> walkHeard;
-  machine.call(phone, [&] {
+  run([&] {
     list(heard);
     walk(walkHeard);
   });
-  machine.run();
   EXPECT_THAT(heard, ElementsAre("memory", "cache", "service", "service end"));
   EXPECT_THAT(walkHeard, ElementsAre("root 1", "a 0 end"));
   int held = -1;
-  machine.call(phone, [&] {
+  run([&] {
     base::shared<xpCloudDirBiz>()->fetchDirFileList(
         {"root"}, [&](const DirList& dirs, const FileList&, bool, xpZelvarDataFrom source, int) {
           if (source == xpZelvarDataFrom::memory) held = static_cast<int>(dirs->size());
@@ -488,10 +456,7 @@ class Changing : public Listing {
           return 0;
         });
     listed();
-    machine.call(phone, [&] {
-      base::shared<xpCloudDirBiz>()->fetchDirFileList({"other"}, [](auto&&...) {});
-    });
-    machine.run();
+    run([&] { base::shared<xpCloudDirBiz>()->fetchDirFileList({"other"}, [](auto&&...) {}); });
   }
 
   static FilePtr file(const std::string& id) {
@@ -510,7 +475,7 @@ class Changing : public Listing {
         line += file->file_id() + "=" + file->file_name() + (file->star_flag() ? "* " : " ");
       }
     };
-    machine.call(phone, [&] {
+    run([&] {
       base::shared<xpCloudDirBiz>()->fetchDirFileList(
           {dirkey}, [&](const DirList&, const FileList& files, bool, xpZelvarDataFrom source, int) {
             if (source == xpZelvarDataFrom::memory) show(files, lines[0]);
@@ -519,7 +484,6 @@ class Changing : public Listing {
           currentLogin(), {dirkey},
           [&](const Entries& entries, int) { show(entries.files, lines[1]); });
     });
-    machine.run();
     return lines;
   }
 
@@ -528,19 +492,17 @@ class Changing : public Listing {
 };
 
 TEST_F(Changing, DeletesAndMovesInMemoryAndCache) {
-  machine.call(phone, [&] {
+  run([&] {
     base::shared<xpCloudDirBiz>()->deleteDirFile(makeList<DirItem>(),
                                                  makeList<FileItem>({file("a.jpg")}), done);
   });
-  machine.run();
   EXPECT_EQ(result, 0);
   EXPECT_THAT(filesOf("root"), ElementsAre("b.jpg=b.jpg ", "b.jpg=b.jpg "));
-  machine.call(phone, [&] {
+  run([&] {
     base::shared<xpCloudDirBiz>()->moveDirFile(makeList<DirItem>(),
                                                makeList<FileItem>({file("b.jpg"), file("a.jpg")}),
                                                {"root"}, {"other"}, done);
   });
-  machine.run();
   EXPECT_THAT(filesOf("root"), ElementsAre("", ""));
   EXPECT_THAT(filesOf("other"), ElementsAre("b.jpg=b.jpg ", "b.jpg=b.jpg "));
 }
@@ -562,19 +524,16 @@ TEST_F(Changing, KeepsAMovedFileWhenAnOlderResponseComesLate) {
       });
   const auto tree = [] { return base::shared<xpCloudDirBiz>(); };
   context->holding = true;
-  machine.call(phone, [&] { tree()->fetchDirFileList({"root"}, [](auto&&...) {}); });
-  machine.run();
+  run([&] { tree()->fetchDirFileList({"root"}, [](auto&&...) {}); });
   context->holding = false;
   moved = true;
-  machine.call(phone, [&] {
+  run([&] {
     tree()->moveDirFile(makeList<DirItem>(), makeList<FileItem>({file("new.jpg")}), {"root"},
                         {"other"}, done);
   });
-  machine.run();
   filesOf("other");  // brings the news
   EXPECT_THAT(filesOf("other"), ElementsAre("new.jpg=new.jpg ", "new.jpg=new.jpg "));
-  machine.call(phone, [&] { context->release(); });
-  machine.run();
+  run([&] { context->release(); });
   for (int i = 0; i < 2; ++i) {
     filesOf("root");
     EXPECT_THAT(filesOf("other"), ElementsAre("new.jpg=new.jpg ", "new.jpg=new.jpg "));
@@ -593,11 +552,10 @@ TEST_F(Changing, ShowsAFileOnceThatHadBeenMovedBefore) {
         return 0;
       });
   filesOf("other");  // brings the news, while the old folder still holds the file
-  machine.call(phone, [&] {
+  run([&] {
     base::shared<xpCloudDirBiz>()->moveDirFile(
         makeList<DirItem>(), makeList<FileItem>({file("a.jpg")}), {"root"}, {"other"}, done);
   });
-  machine.run();
   EXPECT_EQ(result, 0);
   EXPECT_THAT(filesOf("other"), ElementsAre("a.jpg=renamed.jpg ", "a.jpg=renamed.jpg "));
 }
@@ -609,17 +567,15 @@ TEST_F(Changing, DropsAFileThatLeftItsNewFolderBeforeThatWasFirstListed) {
     const auto tree = [] { return base::shared<xpCloudDirBiz>(); };
     const std::string id = folder == "page comes first" ? "a.jpg" : "b.jpg";
     context->holding = true;
-    machine.call(phone, [&] {
+    run([&] {
       tree()->moveDirFile(makeList<DirItem>(), makeList<FileItem>({file(id)}), {"root"}, {folder},
                           done);
       tree()->fetchDirFileList({folder}, [](auto&&...) {});
     });
-    machine.run();
     ASSERT_EQ(context->held.size(), 2u);
     if (folder == "page comes first") std::ranges::reverse(context->held);
     context->holding = false;
-    machine.call(phone, [&] { context->release(); });
-    machine.run();
+    run([&] { context->release(); });
     filesOf(folder);
     EXPECT_THAT(filesOf(folder), ElementsAre("", ""));
   }
@@ -633,20 +589,18 @@ TEST_F(Changing, RenamesAndStarsInTheCacheAlone) {
   starred->set_file_name("old.jpg");
   starred->set_parent_dirkey("old");
   int documents = 0;
-  machine.call(phone, [&] {
+  run([&] {
     base::shared<xpCloudDirBiz>()->modifyFile(file("a.jpg"), renamed, done);
     base::shared<xpCloudDirBiz>()->starFile(makeList<FileItem>({starred, file("unknown")}), true,
                                             done);
   });
-  machine.run();
   EXPECT_THAT(filesOf("root"),
               ElementsAre("a.jpg=a.jpg b.jpg=b.jpg ", "a.jpg=a.doc b.jpg=b.jpg* "));
-  machine.call(phone, [&] {
+  run([&] {
     base::shared<xpCloudFileDBService>()->fetchCloudFileList(
         currentLogin(), 1, 0, xpDBServicePageSize,
         [&](const FileList& files, auto&&...) { documents = static_cast<int>(files->size()); });
   });
-  machine.run();
   EXPECT_EQ(documents, 1) << "the category follows the name";
 }
 
@@ -657,14 +611,13 @@ TEST_F(Changing, LeavesEverythingAfterARefusal) {
       return std::string();
     });
   }
-  machine.call(phone, [&] {
+  run([&] {
     const auto tree = base::shared<xpCloudDirBiz>();
     const FileList files = makeList<FileItem>({file("a.jpg")});
     tree->deleteDirFile(makeList<DirItem>(), files, done);
     tree->moveDirFile(makeList<DirItem>(), files, {"root"}, {"other"}, done);
     tree->modifyFile(file("a.jpg"), file("new"), done);
   });
-  machine.run();
   EXPECT_EQ(result, 1020);
   EXPECT_THAT(filesOf("root"), ElementsAre("a.jpg=a.jpg b.jpg=b.jpg ", "a.jpg=a.jpg b.jpg=b.jpg "));
 }

@@ -16,7 +16,6 @@
 #include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
-#include <cmath>
 
 #include "base/Clock.h"
 #include "base/Process.h"

@@ -1,7 +1,5 @@
 #include "service/login/LoginServer.h"
 
-#include <algorithm>
-
 #include "base/Files.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"

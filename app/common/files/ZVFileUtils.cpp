@@ -2,7 +2,6 @@
 
 #include <QHash>
 #include <QRegularExpression>
-#include <algorithm>
 
 #include "app/common/LogModules.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"

@@ -1,7 +1,5 @@
 #include "app/features/files/BrowserListViewController.h"
 
-#include <algorithm>
-
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"

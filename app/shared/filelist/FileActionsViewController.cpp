@@ -1,7 +1,5 @@
 #include "app/shared/filelist/FileActionsViewController.h"
 
-#include <algorithm>
-
 #include "app/routes/FileInfo.h"
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"

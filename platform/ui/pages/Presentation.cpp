@@ -1,7 +1,5 @@
 #include "platform/ui/pages/Presentation.h"
 
-#include <algorithm>
-
 #include "platform/ui/view/Screen.h"
 #include "platform/ui/view/Window.h"
 

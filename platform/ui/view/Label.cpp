@@ -1,7 +1,6 @@
 #include "platform/ui/view/Label.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "platform/ui/touch/Touch.h"
 #include "platform/ui/view/Fonts.h"

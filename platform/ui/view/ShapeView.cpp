@@ -1,7 +1,5 @@
 #include "platform/ui/view/ShapeView.h"
 
-#include <algorithm>
-
 namespace ui {
 
 void ShapeView::setStroke(const QColor& color, double width) {

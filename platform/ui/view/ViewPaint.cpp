@@ -1,6 +1,5 @@
 #include <QPainterPath>
 #include <algorithm>
-#include <cmath>
 
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/PaintArea.h"

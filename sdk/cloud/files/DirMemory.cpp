@@ -1,6 +1,5 @@
 #include "sdk/cloud/files/DirMemory.h"
 
-#include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>

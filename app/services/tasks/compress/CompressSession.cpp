@@ -1,7 +1,6 @@
 #include "app/services/tasks/compress/CompressSession.h"
 
 #include <QStringList>
-#include <cmath>
 
 #include "app/common/LogModules.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"

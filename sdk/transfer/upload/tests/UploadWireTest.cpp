@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "base/Digest.h"
 #include "base/Simulation.h"
 #include "base/Text.h"

@@ -1,8 +1,5 @@
 #include "platform/documents/PdfDocument.h"
 
-#include <sys/socket.h>
-
-#include <cerrno>
 #include <cmath>
 
 #include "base/Log.h"
@@ -41,26 +38,13 @@ class PdfDocument::Reader {
     process_->connection().write({reinterpret_cast<const char*>(&request), sizeof request});
     process_->connection().write(more);
     uint32_t answered = 0;
-    if (!read(&answered, sizeof answered)) return Answer::never;
+    if (!process_->read(&answered, sizeof answered)) return Answer::never;
     if (answered == 0) return Answer::none;
-    return answered == size && read(answer, size) ? Answer::whole : Answer::never;
+    return answered == size && process_->read(answer, size) ? Answer::whole : Answer::never;
   }
 
  private:
   explicit Reader(std::unique_ptr<ReaderProcess> process) : process_(std::move(process)) {}
-
-  /// Straight to where it belongs: pictures are large.
-  bool read(void* to, size_t size) {
-    auto* at = static_cast<char*>(to);
-    while (size > 0) {
-      const ssize_t count = recv(process_->connection().descriptor(), at, size, MSG_WAITALL);
-      if (count < 0 && errno == EINTR) continue;
-      if (count <= 0) return false;
-      at += count;
-      size -= static_cast<size_t>(count);
-    }
-    return true;
-  }
 
   const std::unique_ptr<ReaderProcess> process_;
 };

@@ -16,20 +16,25 @@ namespace platform {
 class ReaderProcess {
  public:
   /// Null when it cannot be started. The program finds the input at its standard input and us at
-  /// its standard output, to which it first writes one byte. It has failed when it is silent for
-  /// longer than the limit.
+  /// its standard output, to which it first writes one byte.
   static std::unique_ptr<ReaderProcess> start(const std::string& program,
                                               const std::vector<std::string>& arguments, int input,
                                               base::Millis limit);
 
+  /// For questions.
   base::Connection& connection() const { return *connection_; }
+  /// The next part of its answer. False when it has ended or is silent for longer than the
+  /// limit, and soon after endSandboxJobs().
+  bool read(void* to, size_t size) const;
 
  private:
-  ReaderProcess(std::unique_ptr<base::Connection> connection, ChildProcess process)
-      : connection_(std::move(connection)), process_(std::move(process)) {}
+  ReaderProcess(std::unique_ptr<base::Connection> connection, ChildProcess process,
+                base::Millis limit)
+      : connection_(std::move(connection)), process_(std::move(process)), limit_(limit) {}
 
   const std::unique_ptr<base::Connection> connection_;
   const ChildProcess process_;
+  const base::Millis limit_;
 };
 
 }  // namespace platform

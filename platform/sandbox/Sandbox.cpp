@@ -18,7 +18,6 @@
 namespace platform {
 namespace {
 
-constexpr int kPollMs = 100;
 /// 2 GiB for each process: a small file can unpack to any size.
 constexpr const char* kMemoryLimit = "ulimit -d 2097152; ";
 
@@ -47,7 +46,7 @@ bool copyOutput(int pipe, const SandboxJob& job, const base::File& output) {
   while (base::clock().monotonicUs() < deadlineUs && (!job.isWanted || job.isWanted()) &&
          !areSandboxJobsEnded()) {
     pollfd readable{.fd = pipe, .events = POLLIN, .revents = 0};
-    if (poll(&readable, 1, kPollMs) <= 0) continue;
+    if (poll(&readable, 1, kSandboxPollMs) <= 0) continue;
     const ssize_t count = read(pipe, piece, sizeof(piece));
     if (count <= 0) return count == 0;
     left -= count;

@@ -48,6 +48,8 @@ struct SandboxJob {
 /// The program ends: all jobs fail at once, and so do those that would begin.
 void endSandboxJobs();
 bool areSandboxJobsEnded();
+/// How long a wait for a job may last before it asks that again.
+inline constexpr int kSandboxPollMs = 100;
 
 /// Appends the script's output to the file. True when it has ended well and within its limits;
 /// none of its processes is left either way. Blocks; any thread.

@@ -81,7 +81,6 @@ Cloud::Store Content::store() {
 
 void Content::stopReading() {
   store_->stopReading();
-  media_->stop();
 }
 
 std::vector<std::string> Content::reports() const {

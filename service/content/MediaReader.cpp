@@ -41,12 +41,11 @@ bool sendWithFile(int socket, const MediaRequest& request, int file) {
   return sendmsg(socket, &message, MSG_NOSIGNAL) == sizeof copy;
 }
 
-std::optional<std::string> readText(base::Connection& connection) {
-  const auto bytes = connection.read(sizeof(uint32_t));
-  if (!bytes) return std::nullopt;
+std::optional<std::string> readText(const platform::ReaderProcess& process) {
   uint32_t size = 0;
-  std::memcpy(&size, bytes->data(), sizeof size);
-  return size <= kLargestAnswer ? connection.read(size) : std::nullopt;
+  if (!process.read(&size, sizeof size) || size > kLargestAnswer) return std::nullopt;
+  std::string text(size, '\0');
+  return process.read(text.data(), size) ? std::optional(std::move(text)) : std::nullopt;
 }
 
 }  // namespace
@@ -63,14 +62,6 @@ std::optional<std::string> MediaReader::thumbnail(const std::filesystem::path& f
   return std::move(answer->first);
 }
 
-void MediaReader::stop() {
-  const std::lock_guard lock(mutex_);
-  isStopped_ = true;
-  for (const auto& each : started_) {
-    if (const Process process = each.lock()) process->connection().shutdown();
-  }
-}
-
 std::optional<MediaReader::Answer> MediaReader::ask(const std::filesystem::path& path,
                                                     const MediaRequest& request) {
   const auto file = base::File::open(path, base::FileMode::read);
@@ -81,20 +72,21 @@ std::optional<MediaReader::Answer> MediaReader::ask(const std::filesystem::path&
   if (Process idle = takeIdle()) {
     if (auto answer = ask(std::move(idle), request, *file)) return answer;
   }
-  Process process = start();
+  Process process = startReader();
   if (!process) return std::nullopt;
   if (auto answer = ask(std::move(process), request, *file)) return answer;
-  if (isStopped_) return std::nullopt;
+  if (platform::areSandboxJobsEnded()) return std::nullopt;
   base::logWarning("content", "a file has ended its reader: " + path.filename().string());
   return Answer();
 }
 
 std::optional<MediaReader::Answer> MediaReader::ask(Process process, const MediaRequest& request,
                                                     const base::File& file) {
-  base::Connection& connection = process->connection();
-  if (!sendWithFile(connection.descriptor(), request, file.descriptor())) return std::nullopt;
-  auto first = readText(connection);
-  auto second = first ? readText(connection) : std::nullopt;
+  if (!sendWithFile(process->connection().descriptor(), request, file.descriptor())) {
+    return std::nullopt;
+  }
+  auto first = readText(*process);
+  auto second = first ? readText(*process) : std::nullopt;
   if (!second) return std::nullopt;
   const std::lock_guard lock(mutex_);
   idle_.push_back(std::move(process));
@@ -106,16 +98,6 @@ MediaReader::Process MediaReader::takeIdle() {
   if (idle_.empty()) return nullptr;
   Process process = std::move(idle_.back());
   idle_.pop_back();
-  return process;
-}
-
-MediaReader::Process MediaReader::start() {
-  if (isStopped_) return nullptr;
-  Process process = startReader();
-  const std::lock_guard lock(mutex_);
-  if (isStopped_) return nullptr;  // meanwhile
-  std::erase_if(started_, [](const auto& each) { return each.expired(); });
-  started_.push_back(process);
   return process;
 }
 

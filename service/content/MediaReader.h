@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <filesystem>
 #include <memory>
 #include <mutex>
@@ -24,11 +23,9 @@ class MediaReader {
   std::optional<ContentFacts> facts(const std::filesystem::path& file, FileKind kind);
   /// A JPEG that fits into a square of the side; nullopt when there is none.
   std::optional<std::string> thumbnail(const std::filesystem::path& file, int side);
-  /// Ends all readers: nothing is read from now on.
-  void stop();
 
  private:
-  using Process = std::shared_ptr<platform::ReaderProcess>;
+  using Process = std::unique_ptr<platform::ReaderProcess>;
   struct Answer {
     std::string first;
     std::string second;
@@ -39,16 +36,12 @@ class MediaReader {
   /// nullopt when the process has ended or takes too long. Else it waits for the next file.
   std::optional<Answer> ask(Process process, const MediaRequest& request, const base::File& file);
   Process takeIdle();
-  /// Null when it cannot be started.
-  Process start();
 
   /// A list asks for dozens of pictures at once, and each reader holds one whole.
   static constexpr int kMostReaders = 6;
   std::counting_semaphore<> free_{kMostReaders};
   std::mutex mutex_;
   std::vector<Process> idle_;
-  std::vector<std::weak_ptr<platform::ReaderProcess>> started_;
-  std::atomic<bool> isStopped_ = false;
 };
 
 }  // namespace service

@@ -8,7 +8,10 @@
 #include <QTemporaryDir>
 #include <future>
 
+#include "base/RealWorld.h"
+#include "base/RunContext.h"
 #include "platform/foundation/files/Files.h"
+#include "platform/sandbox/Sandbox.h"
 
 namespace platform {
 namespace {
@@ -60,6 +63,21 @@ class DamagedPdf : public ::testing::Test {
     return "<<" + entries + "/Length " + QByteArray::number(content.size()) + ">>stream\n" +
            content + "\nendstream";
   }
+  /// The second page is sound, and red.
+  QString writeEndlessPage() {
+    const QByteArray page =
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]/Resources 4 0 R/Contents ";
+    return writeObjects({
+        "<</Type/Catalog/Pages 2 0 R>>",
+        "<</Type/Pages/Count 2/Kids[3 0 R 7 0 R]>>",
+        page + "5 0 R>>",
+        "<</XObject<</F 6 0 R>>>>",
+        stream({}, "/F Do"),
+        stream("/Type/XObject/Subtype/Form/BBox[0 0 20 20]/Resources 4 0 R", "/F Do /F Do"),
+        page + "8 0 R>>",
+        stream({}, "1 0 0 rg 0 0 20 20 re f"),
+    });
+  }
 
   const QTemporaryDir folder;
   int count = 0;
@@ -95,17 +113,7 @@ TEST_F(DamagedPdf, HoldsUpNothingElseWhenItNeverEnds) {
       "<</Type/Pages/Count 9/Kids[3 0 R 3 0 R]>>",
       "<</Type/Pages/Parent 2 0 R/Count 9/Kids[2 0 R 2 0 R]>>",
   });
-  const QByteArray page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]/Resources 4 0 R/Contents ";
-  const QString endlessPage = writeObjects({
-      "<</Type/Catalog/Pages 2 0 R>>",
-      "<</Type/Pages/Count 2/Kids[3 0 R 7 0 R]>>",
-      page + "5 0 R>>",
-      "<</XObject<</F 6 0 R>>>>",
-      stream({}, "/F Do"),
-      stream("/Type/XObject/Subtype/Form/BBox[0 0 20 20]/Resources 4 0 R", "/F Do /F Do"),
-      page + "8 0 R>>",
-      stream({}, "1 0 0 rg 0 0 20 20 re f"),
-  });
+  const QString endlessPage = writeEndlessPage();
   // A good page takes longer on a busy machine, too.
   const int64_t begin = base::clock().monotonicMs();
   ASSERT_FALSE(PdfDocument(endlessPage).picture(1, 1).isNull());
@@ -121,6 +129,20 @@ TEST_F(DamagedPdf, HoldsUpNothingElseWhenItNeverEnds) {
   EXPECT_EQ(neverOpens.get(), PdfDocument::State::broken);
   EXPECT_TRUE(neverPaints.get().isNull());
   EXPECT_EQ(document.picture(1, 1).pixel(10, 10), qRgb(255, 0, 0)) << "its other page";
+}
+
+TEST_F(DamagedPdf, TheEndOfTheProgramDoesNotWaitForIt) {
+  base::RealWorld world;
+  base::Process program(world);
+  const base::RunContext context(&program, nullptr);
+  const PdfDocument document(writeEndlessPage());
+  auto neverPaints = std::async(std::launch::async, [&] {
+    const base::RunContext context(&program, nullptr);
+    return document.picture(0, 1);
+  });
+  EXPECT_EQ(neverPaints.wait_for(std::chrono::milliseconds(300)), std::future_status::timeout);
+  endSandboxJobs();
+  EXPECT_EQ(neverPaints.wait_for(std::chrono::seconds(5)), std::future_status::ready);
 }
 
 TEST_F(DamagedPdf, IsReadApartAlsoWithoutASandbox) {

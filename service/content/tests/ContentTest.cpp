@@ -11,9 +11,12 @@
 
 #include "base/Digest.h"
 #include "base/RandomSource.h"
+#include "base/RealWorld.h"
+#include "base/RunContext.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
+#include "platform/sandbox/Sandbox.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
@@ -190,13 +193,19 @@ TEST_F(ContentTest, OutlivesWhatReadsItsPictures) {
 }
 
 TEST_F(ContentTest, TheEndDoesNotWaitForAFileThatHangsItsReader) {
+  base::RealWorld world;
+  base::Process program(world);
+  const base::RunContext context(&program, nullptr);
   Content content(folder_.path(), rights());
   const std::string picture = content.add(pngFile({90, 30}, Qt::red));
   EXPECT_TRUE(content.facts(picture, "a.png"));
   signalReaders(SIGSTOP);
-  auto facts = std::async(std::launch::async, [&] { return content.facts(picture, "a.png"); });
+  auto facts = std::async(std::launch::async, [&] {
+    const base::RunContext context(&program, nullptr);
+    return content.facts(picture, "a.png");
+  });
   EXPECT_EQ(facts.wait_for(300ms), std::future_status::timeout);
-  content.stopReading();
+  platform::endSandboxJobs();
   EXPECT_EQ(facts.wait_for(10s), std::future_status::ready);
   EXPECT_FALSE(facts.get()) << "it is to be read at the next start";
 }

@@ -23,6 +23,8 @@ namespace base {
 namespace {
 
 constexpr size_t kFirstPiece = 64 << 10;
+/// A quarter of the descriptors that a program usually has: files need some, too.
+constexpr size_t kMostPeers = 256;
 
 sockaddr_in endpoint(const std::string& address, uint16_t port) {
   sockaddr_in result{};
@@ -48,6 +50,15 @@ void refuseSignalOfBrokenPipes() {
   sigemptyset(&signals);
   sigaddset(&signals, SIGPIPE);
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+}
+
+/// For how long nothing has come or gone, in milliseconds; 0 when the connection is ending.
+uint32_t silenceOf(const Connection* peer) {
+  tcp_info info{};
+  socklen_t size = sizeof info;
+  getsockopt(peer->descriptor(), IPPROTO_TCP, TCP_INFO, &info, &size);
+  if (info.tcpi_state != TCP_ESTABLISHED) return 0;
+  return std::min(info.tcpi_last_data_recv, info.tcpi_last_data_sent);
 }
 
 [[noreturn]] void closeAndThrow(int descriptor, const std::string& address, uint16_t port) {
@@ -234,6 +245,9 @@ void LoopbackServer::accept() {
     if (connection) {
       failing = false;
       sendAtOnce(descriptor);
+      if (peers_->open.size() >= kMostPeers) {
+        (*std::ranges::max_element(peers_->open, {}, silenceOf))->shutdown();
+      }
       serveOnNewThread(std::move(connection));
     } else if (error != EINTR && error != ECONNABORTED) {
       // Out of descriptors or memory: the peer waits in the backlog until some are free.

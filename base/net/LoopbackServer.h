@@ -79,7 +79,8 @@ class HeldPort {
 };
 
 /// Listens on one loopback address and hands every connection to the handler, on a thread of its
-/// own.
+/// own. When there are hundreds, a new one takes the place of the one that has been silent for the
+/// longest: nobody can keep others out.
 class LoopbackServer {
  public:
   using Handler = std::function<void(Connection&)>;

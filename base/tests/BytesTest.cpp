@@ -172,5 +172,21 @@ TEST(ArrivingBytes, GivesUpASenderThatTrickles) {
   while (client->write("x")) pause(Millis(1));
 }
 
+TEST(LoopbackServer, AProgramThatOpensConnectionsWithoutEndKeepsNobodyOut) {
+  const LoopbackServer echo([](Connection& peer) {
+    for (std::string bytes = peer.readSome(); !bytes.empty(); bytes = peer.readSome())
+      peer.write(bytes);
+  });
+  const auto speaks = [](Connection& client) { return client.write("x") && client.read(1) == "x"; };
+  const auto phone = Connection::open("127.0.0.1", echo.port());
+  std::vector<std::unique_ptr<Connection>> idle;
+  for (int i = 0; i < 400; ++i) {
+    idle.push_back(Connection::open("127.0.0.1", echo.port()));
+    ASSERT_TRUE(speaks(*phone)) << i;
+  }
+  EXPECT_FALSE(speaks(*idle.front())) << "it has made room";
+  EXPECT_TRUE(speaks(*idle.back()));
+}
+
 }  // namespace
 }  // namespace base

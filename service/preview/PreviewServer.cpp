@@ -13,6 +13,7 @@
 #include "platform/foundation/files/Unzip.h"
 #include "platform/foundation/records/Json.h"
 #include "platform/foundation/text/FileSize.h"
+#include "platform/sandbox/Sandbox.h"
 #include "service/account/Cloud.h"
 #include "service/content/Content.h"
 #include "service/preview/PreviewPage.h"
@@ -111,6 +112,7 @@ class PreviewServer {
       if (!path.ends_with("/files")) return {.status = 404};
       return listFolder(zipOf(*document), QString::fromStdString(request.query("path")));
     } catch (const Unreadable& unreadable) {
+      if (platform::areSandboxJobsEnded()) return {.status = 503};  // the file may be sound
       return respond(422, "text/plain", unreadable.reason);
     }
   }

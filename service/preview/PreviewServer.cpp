@@ -6,6 +6,7 @@
 #include <list>
 #include <map>
 
+#include "base/Files.h"
 #include "platform/documents/ArchiveConverter.h"
 #include "platform/documents/OfficeConverter.h"
 #include "platform/documents/PdfDocument.h"
@@ -32,6 +33,7 @@ constexpr qint64 kTextBytesPerPage = 16 << 10;
 constexpr QSizeF kMostPixels(1080, 4096);
 constexpr int kMostRows = 2000;
 constexpr const char* kDamaged = "文件已损坏或格式不支持";
+constexpr const char* kNoSpace = "网盘空间不足，无法预览";
 
 /// Thrown with the words that the page shows instead of the file.
 struct Unreadable {
@@ -98,6 +100,7 @@ class PreviewServer {
   explicit PreviewServer(const Web::Context& context)
       : cloud_(context.cloud),
         content_(context.content),
+        probe_(context.folder / "previews/probe"),
         converter_(QString::fromStdString(context.folder / "previews")),
         archiveConverter_(QString::fromStdString(context.folder / "previews/archives")) {}
 
@@ -113,7 +116,10 @@ class PreviewServer {
       return listFolder(zipOf(*document), QString::fromStdString(request.query("path")));
     } catch (const Unreadable& unreadable) {
       if (platform::areSandboxJobsEnded()) return {.status = 503};  // the file may be sound
-      return respond(422, "text/plain", unreadable.reason);
+      // Many files are read through a copy.
+      const bool isFull =
+          unreadable.reason == kDamaged && !base::replaceFile(probe_, "x", base::Durable::process);
+      return respond(422, "text/plain", isFull ? kNoSpace : unreadable.reason);
     }
   }
 
@@ -194,6 +200,7 @@ class PreviewServer {
 
   const Cloud& cloud_;
   const Content& content_;
+  const std::filesystem::path probe_;  // can be written unless the disk is full
   platform::OfficeConverter converter_;
   platform::ArchiveConverter archiveConverter_;
   /// A preview asks for one page after the other. The latest first.

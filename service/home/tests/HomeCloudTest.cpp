@@ -287,6 +287,32 @@ TEST(HomeCloud, TakesAndServesThePicturesOfNotes) {
   EXPECT_TRUE(ask(home.port(), get).ends_with("\r\n\r\npixels"));
 }
 
+TEST(HomeCloud, APreviewCallsNoFileDamagedBecauseTheDiskIsFull) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  CloudCaller caller(home.cloud(), 1);
+  zelvar::DiskFileUploadMsgReq upload;
+  upload.set_parent_dirkey(caller.root());
+  upload.set_file_name("plan.txt");
+  upload.set_sha(base::sha1("hello"));
+  upload.set_file_size(5);
+  const auto ticket = caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, upload);
+  ASSERT_TRUE(home.cloud().finishUpload(ticket.check_key(), "hello"));
+  zelvar::DiskFileDocDownloadAbsMsgReq request;
+  request.set_file_id(ticket.file_id());
+  const auto file = caller.ask<zelvar::DiskFileDocDownloadAbsMsgRsp>(2414, request);
+  const auto preview = [&] {
+    return ask(home.port(), "GET /vlt_doc_previewer/pages?type=txt HTTP/1.1\r\nX-Preview-Key: " +
+                                base::toHex(file.key()) + "\r\nX-Preview-Cookie: " + file.cookie() +
+                                "\r\n");
+  };
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    EXPECT_TRUE(preview().ends_with("网盘空间不足，无法预览"));
+  }
+  EXPECT_NE(preview().find("hello"), std::string::npos);
+}
+
 TEST(HomeCloud, NotesNameTheirPicturesAtTheNewPortWhenTheOldOneIsTaken) {
   const base::testing::TempFolder folder;
   std::optional<HomeCloud> home(std::in_place, folder.path());

@@ -294,7 +294,8 @@ ListItem ZVTaskTableViewController::previewItemAtIndexPath(ZVContainerViewContro
   const ZelvarFilePtr file =
       upload->file() ? copyOf(*upload->file()) : std::make_shared<ZelvarFile>();
   if (file->name().isEmpty()) file->setName(upload->fileName());
-  file->setFilePath(upload->url().path());
+  // A photo is found by its digest: another one may have its name by now.
+  if (upload->assetId().isEmpty()) file->setFilePath(upload->url().path());
   return file;
 }
 

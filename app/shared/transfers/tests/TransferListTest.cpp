@@ -7,6 +7,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
+#include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/TaskStartup.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
@@ -289,13 +290,6 @@ TEST_F(TransferList, APhotoThatHasLeftThePhoneIsShownAsTheCloudHasIt) {
   const auto fileOf = [](int i) {
     return QString("%1/%2.jpg").arg(platform::photosFolder()).arg(i);
   };
-  const auto remove = [&](int i) {
-    phone.run([&] {
-      QFile::remove(fileOf(i));  // as another program does
-      PhotoLibrary::shared()->rescan();
-    });
-    driver.wait(5);
-  };
   phone.run([&] {
     for (const int i : {1, 2}) platform::photos::testing::writePhoto(fileOf(i), i, {400, 300});
     PhotoLibrary::shared()->rescan();
@@ -309,16 +303,25 @@ TEST_F(TransferList, APhotoThatHasLeftThePhoneIsShownAsTheCloudHasIt) {
                                                     true, ZVUploadQuality::original);
   });
   driver.waitFor("已完成(1)");
-  remove(2);
+  phone.run([&] {  // another one gets its name
+    platform::photos::testing::writePhoto(fileOf(2), 3, {400, 300});
+    PhotoLibrary::shared()->rescan();
+  });
+  driver.wait(5);
   driver.tap("2.jpg");
   driver.wait(3);
-  EXPECT_TRUE(phone.get([&] { return previewedFile(); }));
+  ASSERT_TRUE(phone.get([&] { return previewedFile(); }));
+  EXPECT_FALSE(phone.get([&] { return ZVLocalFileManager::hasLocalFile(*previewedFile()); }));
   phone.run([&] { home->navigationController()->pop(false); });
   driver.settle();
 
   driver.tap(containing("成功时间"));
-  driver.waitFor("已完成(2)");
-  remove(1);
+  driver.waitFor("已完成(3)");
+  phone.run([&] {
+    QFile::remove(fileOf(1));  // as another program does
+    PhotoLibrary::shared()->rescan();
+  });
+  driver.wait(5);
   driver.tap("1.jpg");
   ASSERT_TRUE(phone.get([&] { return previewedFile(); }));
   driver.wait(3);

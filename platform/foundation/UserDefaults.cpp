@@ -120,9 +120,11 @@ bool UserDefaults::setAll(const QVariantMap& changes) {
 
 bool UserDefaults::clear() {
   std::lock_guard lock(mutex_);
-  if (!load() || !store({})) return false;
-  for (const QString& old : {previousPath(), path_ + kDamaged}) files::remove(old);
-  return true;
+  // A full disk has no room for an empty file either.
+  for (const QString& file : {previousPath(), path_ + kDamaged, path_}) files::remove(file);
+  loaded_ = false;
+  values_.clear();
+  return load() && values_.isEmpty();
 }
 
 void UserDefaults::setFallback(const QString& key, const QVariant& value) {

@@ -58,8 +58,16 @@ TEST_F(UserDefaultsTest, DamageCostsOnlyTheLastChange) {
   EXPECT_EQ(UserDefaults(path_).integer("number"), 2);
   EXPECT_EQ(UserDefaults(path_).integer("number"), 2);
   EXPECT_TRUE(UserDefaults(path_).clear());
-  const auto files = std::filesystem::directory_iterator(folder_.path());
-  EXPECT_EQ(std::distance(begin(files), end(files)), 1) << "an older state is left";
+  EXPECT_TRUE(std::filesystem::is_empty(folder_.path())) << "an older state is left";
+}
+
+TEST_F(UserDefaultsTest, AreClearedAlsoOnAFullDisk) {
+  ASSERT_TRUE(UserDefaults(path_).set("user", "700100"));
+  {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 0);
+    EXPECT_TRUE(UserDefaults(path_).clear());
+  }
+  EXPECT_TRUE(UserDefaults(path_).all().isEmpty());
 }
 
 TEST_F(UserDefaultsTest, AFileThatCannotBeReadJustNowIsNeitherSetAsideNorOverwritten) {

@@ -188,6 +188,17 @@ TEST_F(AccountTest, AResetWipesOnlyAfterTheLogout) {
   EXPECT_EQ(events, (Events{"in 700100", "out 700100"}));
 }
 
+TEST_F(AccountTest, AResetOnAFullDiskLeavesNobodySignedIn) {
+  pass();
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    phone.await<>([](auto done) { settings().resetApp(done); });
+  }
+  phone.restart();
+  pass();
+  EXPECT_EQ(state(), ZVLoginState::loggedOut);
+}
+
 TEST_F(AccountTest, TheCacheIsCountedInTheBackgroundAndCleared) {
   const auto size = [&] { return phone.get([] { return settings().fileCacheSize(); }); };
   phone.run([] {

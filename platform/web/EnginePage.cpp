@@ -54,6 +54,9 @@ const char kHostScript[] = R"js((() => {
 
 constexpr int64_t kInputCountsMs = 2000;
 
+/// Some pages never stop, and nobody could leave them.
+constexpr int kMostAlerts = 3;
+
 WebNavigation navigationOf(QWebEnginePage::NavigationType type) {
   switch (type) {
     case QWebEnginePage::NavigationTypeLinkClicked:
@@ -129,7 +132,11 @@ class EnginePage::Page final : public QWebEnginePage {
   bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override {
     return owner_.accept(url, type, isMainFrame);
   }
-  void javaScriptAlert(const QUrl&, const QString& text) override { owner_.events_.alerted(text); }
+  void javaScriptAlert(const QUrl&, const QString& text) override {
+    if (owner_.alerts_ == kMostAlerts) return;
+    ++owner_.alerts_;
+    owner_.events_.alerted(text);
+  }
   bool javaScriptConfirm(const QUrl&, const QString&) override { return false; }
   bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override {
     return false;
@@ -389,6 +396,7 @@ void EnginePage::mouse(Mouse what, QPointF at, int clicks) {
 
 void EnginePage::noteInput() {
   lastInputMs_ = base::clock().monotonicMs();
+  alerts_ = 0;
 }
 
 void EnginePage::keyEvent(QKeyEvent& event) {

@@ -84,6 +84,7 @@ class EnginePage : public QObject, public desk::WebPage {
   bool scrolling_ = false;
   /// Of a tap or key of the user.
   std::optional<int64_t> lastInputMs_;
+  int alerts_ = 0;  // since then
   bool refused_ = false;
   bool stopped_ = false;
   QUrl ownJump_;       // to a scheme of the client

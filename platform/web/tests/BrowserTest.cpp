@@ -9,6 +9,7 @@
 #include "platform/desk/WebView.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
+#include "platform/ui/pages/Alert.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Window.h"
 
@@ -112,6 +113,23 @@ TEST(Browser, AScriptCanNeitherClickForTheUserNorAskInABoxOfTheDesk) {
       driver.waitUntil([&] { return !answers.isEmpty() && !delegate->asked.isEmpty(); }, 60));
   EXPECT_EQ(answers, "[false,null]");
   EXPECT_EQ(delegate->clicked, QStringList());
+}
+
+TEST(Browser, APageCannotBuryTheScreenUnderAlerts) {
+  const ui::Driver driver;
+  const auto window = std::make_shared<ui::Window>();
+  window->setRootController(std::make_shared<ui::ViewController>());
+  window->makeKeyAndVisible();
+  const auto view = window->rootController()->view()->add(std::make_shared<WebView>());
+  view->setFrame(window->bounds());
+  view->loadHtml("<script>while (true) alert('again')</script>");
+  ASSERT_TRUE(driver.waitUntil([] { return !ui::Alert::open().empty(); }, 60));
+  driver.wait(2);
+  EXPECT_LE(ui::Alert::open().size(), 3u);
+  while (!ui::Alert::open().empty()) driver.pressAlert(0);
+  driver.wait(1);
+  EXPECT_TRUE(ui::Alert::open().empty()) << "the user can leave";
+  window->setHidden(true);
 }
 
 TEST(Browser, TellsWhenThePagesProcessHasEndedAndShowsTheNextPage) {

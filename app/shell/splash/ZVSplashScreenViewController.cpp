@@ -1,5 +1,7 @@
 #include "app/shell/splash/ZVSplashScreenViewController.h"
 
+#include "app/routes/Link.h"
+#include "app/routes/Routes.h"
 #include "app/services/account/TrustedLinks.h"
 #include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
@@ -72,6 +74,11 @@ void ZVSplashScreenViewController::openLink(const QString& link) {
   if (!page) return;
 
   count(&ZVSplashPolicyStat::clickCount);
+  // Over the screen lock. The link may hold the user's key, so its page waits for the unlock.
+  if (parent()) {
+    routes::open(*this, route::Link{link, ZVTransitionType::modal});
+    return end();
+  }
   showTimer_.cancel();
   page->navigationItem()->setRightItem(
       ui::BarItem::text("进入Zelvar", weakly([this](ui::BarItem&) { end(); })));

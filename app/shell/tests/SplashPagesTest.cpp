@@ -3,6 +3,8 @@
 #include <fstream>
 
 #include "app/common/files/ZVFileManager.h"
+#include "app/features/lock/screen/ScreenLock.h"
+#include "app/features/lock/testing/PinTyping.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/splash/ZVUserGuideViewController.h"
 #include "app/shell/testing/RealAppTest.h"
@@ -76,6 +78,21 @@ TEST_F(Splash, ATapOpensTheLinkWithoutTheKeyForAForeignHost) {
   driver.tap("进入Zelvar");
   EXPECT_EQ(reported(), "spring: shown 1, tapped 1, skipped 0\n");
   EXPECT_FALSE(isCovered());
+}
+
+/// It may hold the user's key.
+TEST_F(Splash, TheLinkWaitsForTheUnlock) {
+  phone.run([] { lock::storePin("0007"); });
+  startWithCampaign("https://cloud.test/spring");
+  desk::testing::WebRecorder* browser = nullptr;
+  phone.run([&] { desk::testing::WebRecorder::install(browser); });
+  driver.tap(QPointF(180, 400));
+  driver.waitFor("请输入屏幕锁密码");
+  lock::testing::typePin(driver, "0007");
+  driver.waitFor("关闭");
+  EXPECT_EQ(browser->calls.filter("load"), QStringList("load https://cloud.test/spring"));
+  phone.screenshot("splash-link-after-unlock");
+  EXPECT_EQ(reported(), "spring: shown 1, tapped 1, skipped 0\n");
 }
 
 /// The login page of a public network answers for any address.

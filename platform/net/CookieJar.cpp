@@ -5,10 +5,15 @@
 
 #include "base/Process.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/records/Settable.h"
 #include "platform/net/TrustedUrl.h"
 
 namespace platform {
 namespace {
+
+struct SharedJar : Settable<std::shared_ptr<CookieJar>> {
+  SharedJar() { set(std::make_shared<CookieJar>()); }
+};
 
 /// A cookie for ".a.org" reaches a.org and all below it; one for "a.org" that host alone.
 bool fitsHost(const QString& domain, const QString& host) {
@@ -28,8 +33,13 @@ bool hasExpired(const QNetworkCookie& cookie) {
 
 }  // namespace
 
-const std::shared_ptr<CookieJar>& CookieJar::shared() {
-  return base::shared<CookieJar>();
+std::shared_ptr<CookieJar> CookieJar::shared() {
+  return base::shared<SharedJar>()->get();
+}
+
+void CookieJar::replaceShared() {
+  base::shared<SharedJar>()->set(std::make_shared<CookieJar>());
+  NotificationCenter::shared()->postLater(kCookiesChanged);
 }
 
 bool CookieJar::replace(const QNetworkCookie& cookie) {

@@ -12,11 +12,13 @@ namespace platform {
 /// Posted on the main thread after a change, for the web views that keep the same cookies.
 inline const QString kCookiesChanged = QStringLiteral("CookiesChanged");
 
-/// The cookies of this run; none outlives it. Requests without a Cookie header of their own carry
-/// those that fit, and answers may set new ones. Any thread.
+/// The cookies of one user in this run; none outlives it. Requests without a Cookie header of their
+/// own carry those that fit, and answers may set new ones. Any thread.
 class CookieJar {
  public:
-  static const std::shared_ptr<CookieJar>& shared();
+  static std::shared_ptr<CookieJar> shared();
+  /// For the next user. What requests of the last one still bring goes into the old jar.
+  static void replaceShared();
 
   /// Takes the place of one with the same name, domain and path. One that has expired only removes.
   void set(const QNetworkCookie& cookie);

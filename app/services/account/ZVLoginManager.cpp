@@ -144,8 +144,7 @@ void ZVLoginManager::beginAttempt(LoginCallback callback) {
   // Nothing that the user before has left may go out, or be shown, as the next one's.
   ZelvarContext::sharedInstance()->close();
   base::shared<ZelvarSDK>()->reset();
-  const auto& jar = platform::CookieJar::shared();
-  for (const QNetworkCookie& cookie : jar->all()) jar->remove(cookie);
+  platform::CookieJar::replaceShared();
 }
 
 void ZVLoginManager::endAttempt() {

@@ -98,5 +98,24 @@ TEST(CookieJar, EveryHopOfARedirectSetsAndGetsItsOwn) {
   });
 }
 
+TEST(CookieJar, ALateAnswerToTheLastUserSetsNoneForTheNext) {
+  const base::Signal asked;
+  const base::Signal replaced;
+  const base::HttpServer server([&](const base::HttpRequest&, base::Connection&) {
+    asked.raise();
+    replaced.wait();
+    return base::HttpResponse{200, {{"Set-Cookie", "user=last"}}, ""};
+  });
+  const base::Signal ended;
+  HttpClient().fetch(
+      {.url = QString::fromStdString(server.url("/"))},
+      [&](const HttpResponse&, const Error&) { ended.raise(); }, Queue::global());
+  asked.wait();
+  CookieJar::replaceShared();
+  replaced.raise();
+  ended.wait();
+  EXPECT_TRUE(CookieJar::shared()->all().isEmpty());
+}
+
 }  // namespace
 }  // namespace platform

@@ -67,9 +67,9 @@ std::optional<Section> readSection(const std::string& sectionName, const std::st
   }
 }
 
-std::map<std::string, Section> readSections(const ConfigHandler::Response& answer) {
+std::map<std::string, Section> readSections(const ConfigHandler::Response& response) {
   std::map<std::string, Section> sections;
-  for (const auto& [name, bytes] : answer.config) {
+  for (const auto& [name, bytes] : response.config) {
     if (auto section = readSection(name, bytes)) sections[name] = std::move(*section);
   }
   return sections;
@@ -130,15 +130,15 @@ void ConfigHandler::init() {
   sections_ = readSections(stored);
 }
 
-void ConfigHandler::handleConfigData(const Response& answer) {
-  bool changed = !answer.cookie.empty() && answer.cookie != config_->configCookie;
+void ConfigHandler::handleConfigData(const Response& response) {
+  bool changed = !response.cookie.empty() && response.cookie != config_->configCookie;
   if (changed) {
-    qelDebug()("recv config cookie is %zu bytes, old cookie:%zu bytes", answer.cookie.size(),
+    qelDebug()("recv config cookie is %zu bytes, old cookie:%zu bytes", response.cookie.size(),
                config_->configCookie.size());
-    config_->configCookie = answer.cookie;
+    config_->configCookie = response.cookie;
   }
 
-  const auto sections = readSections(answer);
+  const auto sections = readSections(response);
   const auto apply = [&](const char* name, const std::function<bool(const Section&)>& step) {
     const auto section = sections.find(name);
     if (section != sections.end() && step(section->second)) changed = true;
@@ -156,7 +156,7 @@ void ConfigHandler::handleConfigData(const Response& answer) {
     config_->commParameter.urlBlackList = values(each);
     return true;
   });
-  if (answer.config.empty()) {
+  if (response.config.empty()) {
     qelDebug()("handleBusinessConfig, configRsp.config.size() == 0");
   } else {
     remember(sections);
@@ -167,7 +167,7 @@ void ConfigHandler::handleConfigData(const Response& answer) {
     config_->saveConfigToFile();
   }
   if (appliedHook_) appliedHook_();
-  if (!answer.config.empty()) tellApplication(answer, sections);
+  if (!response.config.empty()) tellApplication(response, sections);
 }
 
 bool ConfigHandler::applyConnectionSettings(const Section& section) {
@@ -270,7 +270,7 @@ bool ConfigHandler::applySafeMode(const Section& section) {
   return true;
 }
 
-/// Adds the answer to all that came before and stores the whole.
+/// Adds the response to all that came before and stores the whole.
 void ConfigHandler::remember(const std::map<std::string, Section>& sections) {
   for (const auto& [name, section] : sections) {
     for (const auto& [key, value] : section) sections_[name][key] = value;
@@ -286,7 +286,7 @@ void ConfigHandler::remember(const std::map<std::string, Section>& sections) {
     qelError()("PackGask ZMF_PROTOCAL::mobile_get_config_rsp error. ret:%d", result);
 }
 
-void ConfigHandler::tellApplication(const Response& answer,
+void ConfigHandler::tellApplication(const Response& response,
                                     const std::map<std::string, Section>& sections) {
   if (!callback_) return;
   const auto callback = callback_;
@@ -304,6 +304,6 @@ void ConfigHandler::tellApplication(const Response& answer,
     }
   }
 
-  callback->getConfigSuccess(answer.config);
+  callback->getConfigSuccess(response.config);
   callback->didGetConfigDataSuccess(wanted);
 }

@@ -34,13 +34,13 @@ class ConfigHandler {
   ConfigHandler(std::shared_ptr<ConfigManager> configManager,
                 std::function<std::string()> wifiBssid);
 
-  /// Reads what earlier answers have brought.
+  /// Reads what earlier responses have brought.
   void init();
   void setCallback(std::shared_ptr<QelGetConfigCallback> callback) {
     callback_ = std::move(callback);
   }
-  void handleConfigData(const Response& answer);
-  /// Called after each answer, for settings that somebody has to be told of.
+  void handleConfigData(const Response& response);
+  /// Called after each response, for settings that somebody has to be told of.
   void setAppliedHook(std::function<void()> hook) { appliedHook_ = std::move(hook); }
 
   /// Everything that the server has ever set, by section.
@@ -53,7 +53,7 @@ class ConfigHandler {
   bool applyLoginState(const Section& section);
   bool applySafeMode(const Section& section);
   void remember(const std::map<std::string, Section>& sections);
-  void tellApplication(const Response& answer, const std::map<std::string, Section>& sections);
+  void tellApplication(const Response& response, const std::map<std::string, Section>& sections);
 
   const std::shared_ptr<ConfigManager> config_;
   const std::function<std::string()> wifiBssid_;

@@ -29,7 +29,7 @@ class QelHeartbeats {
   virtual void stop() = 0;
   virtual void fireHeartbeat(QelHeartBeatScene scene) = 0;
   virtual void setRunMode(QELCLOUD_PROTOCAL::QEL_RUNMODE mode) = 0;
-  /// The heartbeat request hands its answer over. Never null.
-  virtual void handleHeartbeatResponse(const NEWZMF_PROTOCAL::ZmfDownstream& answer,
+  /// The heartbeat request hands its response over. Never null.
+  virtual void handleHeartbeatResponse(const NEWZMF_PROTOCAL::ZmfDownstream& response,
                                        bool fromCurrentSession) = 0;
 };

@@ -10,7 +10,7 @@
 using BridgeObject = std::variant<std::monostate, int, std::string>;
 
 /// What the link asks of the phone. The platform implements it; any thread calls, with no lock
-/// held, and waits for the answer. Nothing is cached by the link, so reading must be cheap.
+/// held, and waits for the response. Nothing is cached by the link, so reading must be cheap.
 class QelLocalSystem {
  public:
   virtual ~QelLocalSystem() = default;

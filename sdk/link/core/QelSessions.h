@@ -13,7 +13,7 @@ using QelReqPriority = int32_t;
 
 enum class QelSessionType : int32_t {
   Normal = 0,
-  /// Opened because a handshake answer named another server.
+  /// Opened because a handshake response named another server.
   Redirect = 1,
   /// Opened to replace a session on which requests timed out.
   Renew = 2,
@@ -38,7 +38,7 @@ class QelWatchedSession {
 /// The sessions, as the rest of the link sees them; the session manager implements it. On the SDK
 /// task, but for start() and renewCurSession(), which any thread may call.
 ///
-/// What became of a frame, and every answer, goes to the QelRequestManager: requestSendSuccess(),
+/// What became of a frame, and every response, goes to the QelRequestManager: requestSendSuccess(),
 /// requestSendFail(), responseReceived(), receivedTLV(), NotifySessionBrokenAll(),
 /// NotifySessionBroken() and NotifyOpenSessionError().
 class QelSessions {
@@ -69,7 +69,7 @@ class QelSessions {
   /// or no session; then nothing is heard of it.
   virtual bool send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo,
                     QelReqPriority priority, bool useSessionHash) = 0;
-  /// Drops a frame that is not written yet and forgets one that waits for its answer.
+  /// Drops a frame that is not written yet and forgets one that waits for its response.
   virtual void cancelPacket(int64_t seqNo) = 0;
 
   virtual void notifyOverload(bool overloaded) = 0;

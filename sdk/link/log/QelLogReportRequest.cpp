@@ -203,16 +203,16 @@ void QelLogReportRequest::OnDownloadComplete(IHttpClient& client, HttpResult res
   data.seqNo = seqNo;
   qelDebug()("OnDownloadComplete succ. size:%u", data.dataLen);
   QelPacketWrapper wrapper;
-  const auto answer = data.data.empty() ? nullptr : unpackPacket(data, context(), wrapper);
-  if (!answer || !isAnsweredBy(*answer, wrapper)) {
+  const auto response = data.data.empty() ? nullptr : unpackPacket(data, context(), wrapper);
+  if (!response || !isAnsweredBy(*response, wrapper)) {
     qelError()(data.data.empty() ? "QEL_SDK_QEL_NO_BUSIDATA error."
                                  : "Invalid response data for log report request.");
     return fail(QelErrorCode::NoBusinessData);
   }
-  qelDebug()("日志上报返回 : QelCode = %d", answer->QelCode);
-  if (answer->QelCode != 0) {
-    qelInfo()("downstream QelCode(%d) != 0", answer->QelCode);
-    errorInfo.qelCode = answer->QelCode;
+  qelDebug()("日志上报返回 : QelCode = %d", response->QelCode);
+  if (response->QelCode != 0) {
+    qelInfo()("downstream QelCode(%d) != 0", response->QelCode);
+    errorInfo.qelCode = response->QelCode;
     return fail(0);
   }
   sendNext();

@@ -81,7 +81,7 @@ class QelLoginManager : public QelLogin, public std::enable_shared_from_this<Qel
 
   /// Signs in by obtaining a key.
   void loginWithKey();
-  /// The key and all else of the answer have been set. Ends the sign-in, if it was for one, and
+  /// The key and all else of the response have been set. Ends the sign-in, if it was for one, and
   /// lets waiting requests go.
   void keyObtained(bool store = true);
   void keyFailed(const QelErrorInfos& error);

@@ -93,19 +93,19 @@ void QelOAuthLoginManager::requestUid(const std::string& b2, const std::string& 
   send({.type = QelRequestKind::GetUid, .callback = callback, .b2 = b2, .b2Key = b2Key});
 }
 
-void QelOAuthLoginManager::didGetUid(const QelLoginInfo& answer) {
+void QelOAuthLoginManager::didGetUid(const QelLoginInfo& response) {
   showsRefreshToken_ = false;
   const auto copy = [&](Key from, Key to) {
-    const auto entry = answer.find(from);
-    setInfo(to, entry == answer.end() ? "" : entry->second);
+    const auto entry = response.find(from);
+    setInfo(to, entry == response.end() ? "" : entry->second);
   };
   setInfo(Key::LoginType, std::to_string(static_cast<int>(loginType.load())));
   copy(Key::Uid, Key::Uin);
   for (const Key key : {Key::Uid, Key::IsRegister, Key::B2, Key::B2Key, Key::ExtraData}) {
     copy(key, key);
   }
-  const auto suid = answer.find(Key::Suid);
-  if (suid != answer.end() && !suid->second.empty()) {
+  const auto suid = response.find(Key::Suid);
+  if (suid != response.end() && !suid->second.empty()) {
     qelInfo()("[LoginOAuthMgr] DataStore store suid:%zu bytes", suid->second.size());
     setInfo(Key::Suid, suid->second);
   }

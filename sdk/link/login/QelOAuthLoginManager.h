@@ -39,7 +39,7 @@ class QelOAuthLoginManager final : public QelLoginManager {
   /// The ticket has no account yet: only this request travels under it, and it is never stored.
   void requestUid(const std::string& b2, const std::string& b2Key);
   bool isTokenValid(const std::string& uin);
-  void didGetUid(const QelLoginInfo& answer);
+  void didGetUid(const QelLoginInfo& response);
   void getNewAccessToken();
   void didGetToken(const std::string& token, int64_t expireTime);
   void tokenSettled(bool isRenewed);

@@ -74,9 +74,9 @@ class LateLogoff final
   bool outlivesLogin() const override { return true; }
 
  private:
-  void onReceiveData(Response* answer, const QelDataPtr&) override {
-    errorInfo.qelCode = answer->QelCode;
-    answer->QelCode == 0 ? reportSuccess() : fail(0);
+  void onReceiveData(Response* response, const QelDataPtr&) override {
+    errorInfo.qelCode = response->QelCode;
+    response->QelCode == 0 ? reportSuccess() : fail(0);
   }
   void tellSuccess(QelLogoutCallback& receiver) override { receiver.didLogoutSuccess(); }
 };

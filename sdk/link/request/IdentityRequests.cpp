@@ -55,9 +55,9 @@ void QelGetUidRequest::buildBusiData() {
   packBusiness(request, "QelCmdGetUidByBusiIdReq");
 }
 
-void QelGetUidRequest::handleResponse(Response& answer) {
+void QelGetUidRequest::handleResponse(Response& response) {
   QelCmdGetUidByBusiIdRsp account;
-  if (!readBusiness(answer, account, "QelCmdGetUidByBusiIdRsp")) return;
+  if (!readBusiness(response, account, "QelCmdGetUidByBusiIdRsp")) return;
   const bool lacksUid = account.isRegister == 1 && account.uid.empty();
   if (account.openid.empty() || account.refreshtoken.empty() || account.b2Rsp.B2.empty() ||
       account.b2Rsp.GTKEY_B2.empty() || lacksUid) {
@@ -109,10 +109,10 @@ void QelGetAnonymUidRequest::buildBusiData() {
                "QelCmdGetAnonymousUidBusiReq");
 }
 
-void QelGetAnonymUidRequest::handleResponse(Response& answer) {
+void QelGetAnonymUidRequest::handleResponse(Response& response) {
   std::string plain;
-  if (const int result = agreement_.decrypt<QelCmdGetAnonyUidExtraRsp>(answer.Extra, command,
-                                                                       answer.BusiBuff, plain)) {
+  if (const int result = agreement_.decrypt<QelCmdGetAnonyUidExtraRsp>(response.Extra, command,
+                                                                       response.BusiBuff, plain)) {
     fail(result);
     return;
   }
@@ -153,13 +153,13 @@ void QelGetWidRequest::buildBusiData() {
   packBusiness(QelCloudCmdGetWidReq{currentWid_, agreement_.publicKey()}, "QelCloudCmdGetWidReq");
 }
 
-void QelGetWidRequest::handleResponse(Response& answer) {
-  QelCloudCmdGetWidRsp response;
-  if (!readBusiness(answer, response, "QelCloudCmdGetWidRsp")) return;
-  std::string plain = response.encode_B2;
-  const bool isEncrypted = !agreement_.publicKey().empty() || !response.public_serverkey.empty();
+void QelGetWidRequest::handleResponse(Response& response) {
+  QelCloudCmdGetWidRsp business;
+  if (!readBusiness(response, business, "QelCloudCmdGetWidRsp")) return;
+  std::string plain = business.encode_B2;
+  const bool isEncrypted = !agreement_.publicKey().empty() || !business.public_serverkey.empty();
   if (isEncrypted && !plain.empty() &&
-      agreement_.decrypt(response.public_serverkey, response.encode_B2, plain) != 0) {
+      agreement_.decrypt(business.public_serverkey, business.encode_B2, plain) != 0) {
     fail(QelErrorCode::NoBusinessData);
     return;
   }
@@ -174,7 +174,7 @@ void QelGetWidRequest::handleResponse(Response& answer) {
     return;
   }
   qelDebug()("finally, get wid success!!!");
-  newWid_ = response.wid;
+  newWid_ = business.wid;
   b2_ = std::move(ticket.B2);
   b2Key_ = std::move(ticket.GTKEY_B2);
   reportSuccess();
@@ -194,14 +194,14 @@ bool QelGetTokenRequest::initPackerParam() {
   return QelRequest::initPackerParam();
 }
 
-void QelGetTokenRequest::handleResponse(Response& answer) {
-  QelCmdGetTokenRsp response;
-  if (!readBusiness(answer, response, "QelCmdGetTokenRsp")) return;
+void QelGetTokenRequest::handleResponse(Response& response) {
+  QelCmdGetTokenRsp business;
+  if (!readBusiness(response, business, "QelCmdGetTokenRsp")) return;
   const auto token =
-      std::find_if(response.tokens.begin(), response.tokens.end(), [](const TokenInfo& candidate) {
+      std::find_if(business.tokens.begin(), business.tokens.end(), [](const TokenInfo& candidate) {
         return candidate.type == TokenInfo::kAccessToken && !candidate.token.empty();
       });
-  if (token != response.tokens.end()) {
+  if (token != business.tokens.end()) {
     token_ = std::move(token->token);
     expireTime_ = base::clock().wallSeconds() + token->expiresIn;
   }
@@ -231,11 +231,11 @@ void QelLogoffRequest::buildBusiData() {
   packBusiness(QelCmdLoginOff{{}, suid_}, "QelCmdLoginOff");
 }
 
-void QelLogoffRequest::onReceiveData(Response* answer, const QelDataPtr&) {
-  if (!answer) return;
-  errorInfo.qelCode = answer->QelCode;
-  errorInfo.qelMsg = answer->QelMsg;
-  answer->QelCode == 0 ? reportSuccess() : fail(0);
+void QelLogoffRequest::onReceiveData(Response* response, const QelDataPtr&) {
+  if (!response) return;
+  errorInfo.qelCode = response->QelCode;
+  errorInfo.qelMsg = response->QelMsg;
+  response->QelCode == 0 ? reportSuccess() : fail(0);
 }
 
 QelBindRequest::QelBindRequest(int64_t number, QelContext* context, const std::string& account)

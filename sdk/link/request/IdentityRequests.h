@@ -67,7 +67,7 @@ class QelGetUidRequest final : public QelUidRequest {
 
  protected:
   void buildBusiData() override;
-  void handleResponse(Response& answer) override;
+  void handleResponse(Response& response) override;
   std::string reportName() const override;
 };
 
@@ -77,7 +77,7 @@ class QelGetAnonymUidRequest final : public QelUidRequest {
 
  protected:
   void buildBusiData() override;
-  void handleResponse(Response& answer) override;
+  void handleResponse(Response& response) override;
   std::string reportName() const override;
 
  private:
@@ -92,7 +92,7 @@ class QelGetWidRequest final
 
  protected:
   void buildBusiData() override;
-  void handleResponse(Response& answer) override;
+  void handleResponse(Response& response) override;
   void tellSuccess(QelGetWidCallback& receiver) override {
     receiver.didGetWidSuccess(newWid_, b2_, b2Key_);
   }
@@ -113,7 +113,7 @@ class QelGetTokenRequest final
 
  protected:
   bool initPackerParam() override;
-  void handleResponse(Response& answer) override;
+  void handleResponse(Response& response) override;
   void tellSuccess(QelGetTokenCallback& receiver) override {
     receiver.didGetTokenSuccess(token_, expireTime_);
   }
@@ -135,7 +135,7 @@ class QelLogoffRequest final
 
  protected:
   void buildBusiData() override;
-  void onReceiveData(Response* answer, const QelDataPtr& data) override;
+  void onReceiveData(Response* response, const QelDataPtr& data) override;
   void tellSuccess(QelLogoutCallback& receiver) override { receiver.didLogoutSuccess(); }
 
  private:

@@ -25,14 +25,14 @@ void QelPushRegisterRequest::buildBusiData() {
   packBusiness(request, "QelCmdPushRegisterReq");
 }
 
-void QelPushRegisterRequest::handleResponse(Response& answer) {
+void QelPushRegisterRequest::handleResponse(Response& response) {
   qelInfo()("[PushRegisterRequest] command = %s, seqNo = %ld, timeout = %ld", command.c_str(),
             seqNo, timeout.count());
-  NEWZMF_SERVICE::QelCmdPushRegisterRsp response;
-  if (!readBusiness(answer, response, "QelCmdPushRegisterRsp")) return;
+  NEWZMF_SERVICE::QelCmdPushRegisterRsp business;
+  if (!readBusiness(response, business, "QelCmdPushRegisterRsp")) return;
   const std::shared_ptr<QelLogin> current = login();
-  if (!response.suid.empty() && current) {
-    current->setLoginInfoByType(QelLoginInfoType::Suid, response.suid);
+  if (!business.suid.empty() && current) {
+    current->setLoginInfoByType(QelLoginInfoType::Suid, business.suid);
   }
   reportSuccess();
 }

@@ -33,7 +33,7 @@ class QelPushRegisterRequest final : public QelRequest {
 
  protected:
   void buildBusiData() override;
-  void handleResponse(Response& answer) override;
+  void handleResponse(Response& response) override;
   void dispatchSuccess() override;
   void dispatchError() override;
   void dispatchTimeout() override { dispatchError(); }

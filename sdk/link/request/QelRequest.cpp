@@ -306,18 +306,18 @@ void QelRequest::retryReq() {
   executeRequest();
 }
 
-// ---- The answer.
+// ---- The response.
 
-bool QelRequest::isAnsweredBy(const Response& answer, const QelPacketWrapper& wrapper) const {
-  // The number in the head is not encrypted: the answer to another request could be sent again.
-  if (wrapper.isUnder(encryptType)) return answer.Seq == static_cast<int32_t>(seqNo);
+bool QelRequest::isAnsweredBy(const Response& response, const QelPacketWrapper& wrapper) const {
+  // The number in the head is not encrypted: the response to another request could be sent again.
+  if (wrapper.isUnder(encryptType)) return response.Seq == static_cast<int32_t>(seqNo);
   // A server has no key for a ticket that it does not know.
-  return answer.QelCode == keyExpired && wrapper.isUnder(QelEncryptTypeFixedKey);
+  return response.QelCode == keyExpired && wrapper.isUnder(QelEncryptTypeFixedKey);
 }
 
-void QelRequest::onReceive(Response* answer, const QelDataPtr& data,
+void QelRequest::onReceive(Response* response, const QelDataPtr& data,
                            const QelPacketWrapper& wrapper) {
-  // An earlier attempt may be answered as well, while the pieces of another answer still come.
+  // An earlier attempt may be answered as well, while the pieces of another response still come.
   if (isFinished_ || nextPiece_ != 0) return;
   packetWrapper_ = wrapper;
   trace.recvTime = nowMs();
@@ -327,18 +327,18 @@ void QelRequest::onReceive(Response* answer, const QelDataPtr& data,
   trace.traceFormat(
       "收到数据(size = %u,接收耗时:%ldms(纯耗时%ums)):QelCode = %d, BizCode = %d, BusiBuff length "
       "= %zu",
-      data->dataLen, trace.recvCost(), data->timeCost, answer ? answer->QelCode : 0,
-      answer ? answer->BizCode : 0, answer ? answer->BusiBuff.size() : 0);
-  onReceiveData(answer, data);
+      data->dataLen, trace.recvCost(), data->timeCost, response ? response->QelCode : 0,
+      response ? response->BizCode : 0, response ? response->BusiBuff.size() : 0);
+  onReceiveData(response, data);
 }
 
-void QelRequest::onReceiveData(Response* answer, const QelDataPtr&) {
-  if (!answer) return;
-  errorInfo.qelCode = answer->QelCode;
-  errorInfo.bizCode = answer->BizCode;
-  errorInfo.qelMsg = errorInfo.bizMsg = answer->QelMsg;
-  unpackBusinessData(*answer);
-  if (judge(*answer)) handleResponse(*answer);
+void QelRequest::onReceiveData(Response* response, const QelDataPtr&) {
+  if (!response) return;
+  errorInfo.qelCode = response->QelCode;
+  errorInfo.bizCode = response->BizCode;
+  errorInfo.qelMsg = errorInfo.bizMsg = response->QelMsg;
+  unpackBusinessData(*response);
+  if (judge(*response)) handleResponse(*response);
 }
 
 void QelRequest::handleResponse(Response&) {
@@ -351,17 +351,17 @@ void QelRequest::awaitPieces() {
   forceRetryCount = 0;
 }
 
-void QelRequest::unpackBusinessData(Response& answer) const {
-  if (answer.Extra.empty()) return;
+void QelRequest::unpackBusinessData(Response& response) const {
+  if (response.Extra.empty()) return;
   try {
     qelgask::UniAttribute extra;
-    extra.decode(answer.Extra);
+    extra.decode(response.Extra);
     if (!extra.contains(NEWZMF_PROTOCAL::KEY_EXTRA_BUSICOMPCONTROL)) return;
     ZmfBusiControl control;
     extra.get(NEWZMF_PROTOCAL::KEY_EXTRA_BUSICOMPCONTROL, control);
     if (control.CompFlag != 1 || control.LenBeforeComp == 0) return;
     const int result = QELXP::CZmfCompressCli::UnCompress(
-        QELXP::kIsCompressed | QELXP::kMethodZlib, answer.BusiBuff, answer.BusiBuff,
+        QELXP::kIsCompressed | QELXP::kMethodZlib, response.BusiBuff, response.BusiBuff,
         static_cast<uint64_t>(control.LenBeforeComp));
     if (result != 0) qelError()("Uncompress error : %d", result);
   } catch (const std::exception& error) {
@@ -369,7 +369,7 @@ void QelRequest::unpackBusinessData(Response& answer) const {
   }
 }
 
-bool QelRequest::judge(const Response& answer) {
+bool QelRequest::judge(const Response& response) {
   const int code = errorInfo.qelCode;
   if (code == 0) return true;
   qelError()("errorInfo.qelCode is %d, seqNo:%ld", code, seqNo);
@@ -383,12 +383,12 @@ bool QelRequest::judge(const Response& answer) {
   } else if (code >= 1918 && code <= 1928 && code != 1920 && code != 1922) {
     fail(QelErrorCode::AuthenticationFail);
   } else {
-    handleSpecificQELError(answer);
+    handleSpecificQELError(response);
   }
   return false;
 }
 
-void QelRequest::handleSpecificQELError(const Response& answer) {
+void QelRequest::handleSpecificQELError(const Response& response) {
   const int code = errorInfo.qelCode;
   if (isOneOf(code, {identityUnknown, keyExpired, 1920, 1922, 1950, 1952}) &&
       !resentAfter_.insert(code).second) {
@@ -397,7 +397,7 @@ void QelRequest::handleSpecificQELError(const Response& answer) {
     return;
   }
   if (asksForRelogin(code)) {
-    needRelogin(answer.QelMsg);
+    needRelogin(response.QelMsg);
   } else if (code == identityUnknown) {
     packer->keepIdentifier();
     retryReq();
@@ -410,12 +410,12 @@ void QelRequest::handleSpecificQELError(const Response& answer) {
     if (packer->upstream().Token.Type == NEWZMF_SERVICE::TokenInfo::kAccessToken) {
       resendWithNewToken();
     } else {
-      needRelogin(answer.QelMsg);
+      needRelogin(response.QelMsg);
     }
   } else if (code == notOnWhiteList) {
     qelError()("qelcode = %d, 灰度版本限制访问，非白名单账号 uid:%s, wid:%ld", code, uid.c_str(),
                wid);
-    handleGrayControl(answer);
+    handleGrayControl(response);
   } else {
     fail(0);
   }
@@ -455,17 +455,17 @@ void QelRequest::needRelogin(const std::string& message) {
              uid.c_str(), wid);
   trace.traceFormat("need relogin, qelcode = %d uid:%s, wid:%ld", errorInfo.qelCode, uid.c_str(),
                     wid);
-  const std::string words = message;  // the answer may go with the request
+  const std::string words = message;  // the response may go with the request
   const std::shared_ptr<QelLogin> current = login();
   fail(QelErrorCode::NeedRelogin);
   if (current) current->needReLogin(words);
 }
 
-void QelRequest::handleGrayControl(const Response& answer) const {
+void QelRequest::handleGrayControl(const Response& response) const {
   std::string url;
   try {
     qelgask::UniAttribute extra;
-    extra.decode(answer.Extra);
+    extra.decode(response.Extra);
     extra.get(NEWZMF_PROTOCAL::KEY_EXTRA_APP_DOWNLOAD, url);
   } catch (const std::exception& error) {
     qelError()("Unpack Extra field error : %s", error.what());
@@ -473,7 +473,7 @@ void QelRequest::handleGrayControl(const Response& answer) const {
   if (url.empty() || !context_->dataSource || !context_->dataSource->localSystem) return;
   context_->dataSource->localSystem->postNotification(
       "QelUinNotInWhiteList",
-      {{"QELCODE", int{notOnWhiteList}}, {"ERRMSG", answer.QelMsg}, {"APPURL", url}});
+      {{"QELCODE", int{notOnWhiteList}}, {"ERRMSG", response.QelMsg}, {"APPURL", url}});
 }
 
 bool QelRequest::checkBusiness(int result, const char* name) {

@@ -33,7 +33,7 @@ class QelRequestCallback {
 
 /// One command on its way over the long connection: waits until it may go, is packed, sent again
 /// when that makes sense, and ends exactly once, by one of the four dispatch operations. A command
-/// fills in how it wants to be sent, its data, and reads its answer. The QelRequestManager drives
+/// fills in how it wants to be sent, its data, and reads its response. The QelRequestManager drives
 /// it, on the SDK task.
 class QelRequest : public std::enable_shared_from_this<QelRequest> {
  public:
@@ -60,14 +60,14 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   /// Left resends: of a frame that was never written, and in any case.
   int autoRetryCount = 1;
   int forceRetryCount = 0;
-  /// The business data is packed by itself, and that of the answer may be.
+  /// The business data is packed by itself, and that of the response may be.
   bool compressRequest = false;
-  bool acceptCompressedAnswer = false;
+  bool acceptCompressedResponse = false;
   std::optional<NEWZMF_PROTOCAL::RetryInfo> retryInfo;
   std::shared_ptr<QelRequestCallback> callback;
   int64_t wid = 0;
   std::string uid;
-  /// The answer may come in pieces.
+  /// The response may come in pieces.
   void setCanRecvTlv(bool can);
   /// Travels under this ticket instead of the login's, for the account that it was made for.
   void useOwnTicket(std::string b2, std::string b2Key);
@@ -96,12 +96,12 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void credentialsRenewed() { awaitsCredentials_ = false; }
   virtual void onSendSuccess(const QelData& data);
   void onSendFail(const QelData& data);
-  /// Everybody on the way can write packets in plain and under the key that all clients share: an
-  /// answer counts only under the encrypt type that the request went out with.
-  bool isAnsweredBy(const Response& answer, const QelPacketWrapper& wrapper) const;
-  /// The answer is null only for a ping. It is lent for the call.
-  void onReceive(Response* answer, const QelDataPtr& data, const QelPacketWrapper& wrapper);
-  /// The next piece of the answer, already decoded.
+  /// Everybody on the way can write packets in plain and under the key that all clients share: a
+  /// response counts only under the encrypt type that the request went out with.
+  bool isAnsweredBy(const Response& response, const QelPacketWrapper& wrapper) const;
+  /// The response is null only for a ping. It is lent for the call.
+  void onReceive(Response* response, const QelDataPtr& data, const QelPacketWrapper& wrapper);
+  /// The next piece of the response, already decoded.
   virtual void onReceiveTLVData(const QelDataPtr&) { ++nextPiece_; }
   virtual void onTimeout();
   void NotifySessionBroken();
@@ -113,7 +113,8 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void cancel();
 
   bool isFinished() const { return isFinished_; }
-  /// 0 until a good answer has announced pieces: others belong to one that was refused or damaged.
+  /// 0 until a good response has announced pieces: others belong to one that was refused or
+  /// damaged.
   int nextPiece() const { return nextPiece_; }
   const QelPacketWrapper& packetWrapper() const { return packetWrapper_; }
   QelRequestTrace trace;
@@ -124,11 +125,11 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   virtual void buildBusiData() {}
   /// Copies what the login gives into the packer. False: the request waits.
   virtual bool initPackerParam();
-  /// Judges the server's codes and unpacks the business data; hands good answers to
+  /// Judges the server's codes and unpacks the business data; hands good responses to
   /// handleResponse().
-  virtual void onReceiveData(Response* answer, const QelDataPtr& data);
+  virtual void onReceiveData(Response* response, const QelDataPtr& data);
   /// Reads the business data and ends the request with reportSuccess() or fail().
-  virtual void handleResponse(Response& answer);
+  virtual void handleResponse(Response& response);
 
   virtual void dispatchSuccess() {}
   virtual void dispatchError() {}
@@ -137,19 +138,19 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   /// Under which name the statistics know the command.
   virtual std::string reportName() const { return command; }
 
-  /// The rest of the answer comes in pieces. From now on nothing is sent again: the receiver has
-  /// part of the answer, and another one would repeat it.
+  /// The rest of the response comes in pieces. From now on nothing is sent again: the receiver has
+  /// part of the response, and another one would repeat it.
   void awaitPieces();
   void reportSuccess();
   void reportTimeout();
   void reportRequestResult(const std::string& name);
 
-  /// Reads the business data of an answer; false, and the request has failed, when there is none or
-  /// it does not decode.
+  /// Reads the business data of a response; false, and the request has failed, when there is none
+  /// or it does not decode.
   template <qelkel::Struct S>
-  bool readBusiness(const Response& answer, S& value, const char* name) {
-    return checkBusiness(answer.BusiBuff.empty() ? kNoBusiness : UnpackGask(answer.BusiBuff, value),
-                         name);
+  bool readBusiness(const Response& response, S& value, const char* name) {
+    return checkBusiness(
+        response.BusiBuff.empty() ? kNoBusiness : UnpackGask(response.BusiBuff, value), name);
   }
   template <qelkel::Struct S>
   void packBusiness(const S& value, const char* name) {
@@ -188,14 +189,14 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void retryReq();
   void updateRequestTimer();
 
-  void unpackBusinessData(Response& answer) const;
+  void unpackBusinessData(Response& response) const;
   /// True when the server's code lets the business data through.
-  bool judge(const Response& answer);
-  void handleSpecificQELError(const Response& answer);
+  bool judge(const Response& response);
+  void handleSpecificQELError(const Response& response);
   void resendWithNewKey();
   void resendWithNewToken();
   void needRelogin(const std::string& message);
-  void handleGrayControl(const Response& answer) const;
+  void handleGrayControl(const Response& response) const;
 
   bool checkBusiness(int result, const char* name);
   void logPackError(const char* name, int result) const;

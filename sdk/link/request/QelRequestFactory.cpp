@@ -21,7 +21,7 @@ std::shared_ptr<QelRequest> buildTransfer(QelRequestData& data, QelContext* cont
   request->forceRetryCount = data.retryCnt;
   request->priority = data.priority;
   request->compressRequest = data.busiBufUpFlag || data.canRecvTLV;
-  request->acceptCompressedAnswer = data.busiBufDownFlag || data.canRecvTLV;
+  request->acceptCompressedResponse = data.busiBufDownFlag || data.canRecvTLV;
   if (data.retryFlag) {
     request->retryInfo = NEWZMF_PROTOCAL::RetryInfo{
         data.retryFlag, static_cast<uint16_t>(data.retryTimes), data.retryPkgId};

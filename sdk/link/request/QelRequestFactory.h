@@ -44,7 +44,7 @@ struct QelRequestData {
   /// Resends even of what was written.
   int32_t retryCnt = 0;
   QelReqPriority priority = 5;
-  /// The answer may come in pieces.
+  /// The response may come in pieces.
   bool canRecvTLV = false;
   /// The business data is compressed in the request, or the response.
   bool busiBufUpFlag = false;

@@ -196,7 +196,7 @@ void QelRequestManager::notify(const std::string& name, const std::any&) {
   });
 }
 
-// ---- Answers.
+// ---- Responses.
 
 void QelRequestManager::responseReceived(QelDataPtr data) {
   run([this, data = std::move(data)] { handleResponse(data); });
@@ -209,51 +209,51 @@ void QelRequestManager::receivedTLV(QelDataPtr data) {
 void QelRequestManager::handleResponse(const QelDataPtr& data) {
   std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
   QelPacketWrapper wrapper;
-  const std::unique_ptr<Response> answer = unpackPacket(*data, context_, wrapper);
+  const std::unique_ptr<Response> response = unpackPacket(*data, context_, wrapper);
   if (wrapper.flags & QelPacketFlag::Ping) {
-    // It is sent in plain and without a command: nobody but a ping may take it for an answer.
+    // It is sent in plain and without a command: nobody but a ping may take it for a response.
     if (!request || !(request->packetFlags & QelPacketFlag::Ping)) {
-      return qelError()("unasked ping answer, seqNo:%ld", data->seqNo);
+      return qelError()("unasked ping response, seqNo:%ld", data->seqNo);
     }
-  } else if (!answer) {
+  } else if (!response) {
     return qelError()("downStream is NULL, seqNo:%ld", data->seqNo);
   } else {
-    if (request && request->command != answer->ServiceCmd) request = nullptr;
-    if (!isFromServer(request.get(), *answer, wrapper)) {
+    if (request && request->command != response->ServiceCmd) request = nullptr;
+    if (!isFromServer(request.get(), *response, wrapper)) {
       return qelError()("dropped: not under the server's key, seqNo:%ld, cmd:%s, encryptType:%d",
-                        data->seqNo, answer->ServiceCmd.c_str(), wrapper.encryptType);
+                        data->seqNo, response->ServiceCmd.c_str(), wrapper.encryptType);
     }
-    if (answer->ServiceCmd != "qel.push") {
+    if (response->ServiceCmd != "qel.push") {
       shouldUseSessionHash_ = wrapper.flags & QelPacketFlag::SessionHash;
       qelDebug()("update shouldUseSessionHash to %d", shouldUseSessionHash_);
     }
-    if (!request) return handleUnmatched(*data, *answer, wrapper.flags);
+    if (!request) return handleUnmatched(*data, *response, wrapper.flags);
   }
-  request->onReceive(answer.get(), data, wrapper);
+  request->onReceive(response.get(), data, wrapper);
   dropIfFinished(request);
 }
 
-bool QelRequestManager::isFromServer(const QelRequest* request, const Response& answer,
+bool QelRequestManager::isFromServer(const QelRequest* request, const Response& response,
                                      const QelPacketWrapper& wrapper) const {
-  if (request) return request->isAnsweredBy(answer, wrapper);
+  if (request) return request->isAnsweredBy(response, wrapper);
   const std::shared_ptr<QelLogin> login = context_->login();
   const bool hasKey = login && login->isTransferRequestNeedEncrypt();
   return !hasKey || wrapper.isUnder(QelEncryptTypeB2);
 }
 
-void QelRequestManager::handleUnmatched(const QelData& data, const Response& answer,
+void QelRequestManager::handleUnmatched(const QelData& data, const Response& response,
                                         uint32_t flags) {
   qelDebug()("can't find a request with seqNo %ld cmd %s qelcode %d", data.seqNo,
-             answer.ServiceCmd.c_str(), answer.QelCode);
-  if (answer.ServiceCmd == "qel.logupload") {
+             response.ServiceCmd.c_str(), response.QelCode);
+  if (response.ServiceCmd == "qel.logupload") {
     qelInfo()("Received CMD_LOGUPLOAD push .");
-    handleLogUpRsp(answer);
-  } else if (flags & QelPacketFlag::Push || answer.ServiceCmd == "qel.push") {
-    if (context_->pushManager) context_->pushManager->handlePushRsp(answer);
+    handleLogUpRsp(response);
+  } else if (flags & QelPacketFlag::Push || response.ServiceCmd == "qel.push") {
+    if (context_->pushManager) context_->pushManager->handlePushRsp(response);
   } else {
     qelWarning()(
         "unknown packet from server, may be is a cancel request's response. seqNo:%ld, cmd:%s",
-        data.seqNo, answer.ServiceCmd.c_str());
+        data.seqNo, response.ServiceCmd.c_str());
   }
 }
 
@@ -263,7 +263,7 @@ void QelRequestManager::handlePiece(const QelDataPtr& data) {
   std::string piece = unpackTlv(*data, context_, request->packetWrapper());
   if (piece.empty()) qelError()("tlvData size is 0!");
   if (piece.empty() || data->tlvIndex != request->nextPiece()) {
-    // The rest would be an answer with a hole in it.
+    // The rest would be a response with a hole in it.
     request->fail(QelErrorCode::UnpackError);
   } else {
     data->data = std::move(piece);
@@ -274,10 +274,10 @@ void QelRequestManager::handlePiece(const QelDataPtr& data) {
   dropIfFinished(request);
 }
 
-void QelRequestManager::handleLogUpRsp(const Response& answer) {
+void QelRequestManager::handleLogUpRsp(const Response& response) {
   qelInfo()("Received log upload request from server.");
   NEWZMF_LOG::QelCmdLogUploadReq request;
-  if (const int result = UnpackGask(answer.BusiBuff, request); result != Gask::Ok) {
+  if (const int result = UnpackGask(response.BusiBuff, request); result != Gask::Ok) {
     qelError()("Unpack QelCmdLogUploadReq fail, ret %d", result);
     return;
   }

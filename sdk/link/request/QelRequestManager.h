@@ -61,9 +61,9 @@ class QelRequestManager : public QelTimerCallback,
   // What the sessions report.
   void requestSendSuccess(QelDataPtr data);
   void requestSendFail(QelDataPtr data);
-  /// An answer, or something the server sends by itself.
+  /// A response, or something the server sends by itself.
   void responseReceived(QelDataPtr data);
-  /// A piece of an answer in pieces.
+  /// A piece of a response in pieces.
   void receivedTLV(QelDataPtr data);
   void NotifySessionBrokenAll();
   /// The session that carried the frame broke; -1 means all.
@@ -87,10 +87,10 @@ class QelRequestManager : public QelTimerCallback,
   void handleResponse(const QelDataPtr& data);
   void handlePiece(const QelDataPtr& data);
   /// The request is null when the packet answers none.
-  bool isFromServer(const QelRequest* request, const Response& answer,
+  bool isFromServer(const QelRequest* request, const Response& response,
                     const QelPacketWrapper& wrapper) const;
-  void handleUnmatched(const QelData& data, const Response& answer, uint32_t flags);
-  void handleLogUpRsp(const Response& answer);
+  void handleUnmatched(const QelData& data, const Response& response, uint32_t flags);
+  void handleLogUpRsp(const Response& response);
 
   QelContext* const context_;
   std::atomic<int64_t> seqCounter_ = 0;

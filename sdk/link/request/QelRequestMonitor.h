@@ -13,9 +13,10 @@ class QelRequestMonitor {
   explicit QelRequestMonitor(QelContext* context) : context_(context) {}
 
   void incReqTimeoutCnt(int64_t seqNo);
-  /// An answer arrived.
+  /// A response arrived.
   void clearReqTimeoutCnt(int64_t seqNo);
-  /// Requests have timed out for longer than the settings tolerate, without a good answer between.
+  /// Requests have timed out for longer than the settings tolerate, without a good response
+  /// between.
   bool needDisableQel() const;
 
   // The session manager reports.

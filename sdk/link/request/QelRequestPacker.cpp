@@ -53,9 +53,9 @@ void QelRequestPacker::packBusinessData() {
     }
   }
   if (!request_.compressRequest || data.empty()) upstream_.BusiBuff = data;
-  if (request_.compressRequest || request_.acceptCompressedAnswer) {
+  if (request_.compressRequest || request_.acceptCompressedResponse) {
     upstream_.BusiControl = {request_.compressRequest, static_cast<int64_t>(data.size()),
-                             request_.acceptCompressedAnswer, false};
+                             request_.acceptCompressedResponse, false};
   }
 }
 

@@ -11,7 +11,7 @@ QelTransferRequest::QelTransferRequest(int64_t number, QelContext* context)
     : QelRequest(number, context) {
   packetFlags = QELXP::kMayCompress | QELXP::kMethodZlib;
   compressRequest = true;
-  acceptCompressedAnswer = true;
+  acceptCompressedResponse = true;
   if (const std::shared_ptr<QelLogin> current = login()) {
     encryptType =
         current->isTransferRequestNeedEncrypt() ? QelEncryptTypeB2 : QelEncryptTypeFixedKey;
@@ -19,25 +19,25 @@ QelTransferRequest::QelTransferRequest(int64_t number, QelContext* context)
   }
 }
 
-void QelTransferRequest::onReceiveData(Response* answer, const QelDataPtr& data) {
+void QelTransferRequest::onReceiveData(Response* response, const QelDataPtr& data) {
   if (context()->requestMonitor) context()->requestMonitor->clearReqTimeoutCnt(seqNo);
   received_ = data;
-  QelRequest::onReceiveData(answer, data);
+  QelRequest::onReceiveData(response, data);
   received_ = nullptr;
 }
 
-void QelTransferRequest::handleResponse(Response& answer) {
-  if (answer.BizCode == 11001 || answer.BizCode == QelErrorCode::BusinessRefused) {
+void QelTransferRequest::handleResponse(Response& response) {
+  if (response.BizCode == 11001 || response.BizCode == QelErrorCode::BusinessRefused) {
     fail(QelErrorCode::BusinessRefused);
     return;
   }
   const bool piecesFollow = received_->isTlvMode;
   if (piecesFollow) awaitPieces();
-  if (answer.BusiBuff.empty()) {
+  if (response.BusiBuff.empty()) {
     if (!piecesFollow) fail(QelErrorCode::NoBusinessData);
     return;
   }
-  received_->data = std::move(answer.BusiBuff);
+  received_->data = std::move(response.BusiBuff);
   received_->dataLen = static_cast<uint32_t>(received_->data.size());
   deliver(received_);
   if (!piecesFollow) reportSuccess();

@@ -58,10 +58,11 @@ void QelHeartbeatRequest::buildBusiData() {
       NEWZMF_PROTOCAL::mobile_get_config_req{config.appInfo.appId, 2, config.configCookie});
 }
 
-void QelHeartbeatRequest::onReceiveData(Response* answer, const QelDataPtr& data) {
+void QelHeartbeatRequest::onReceiveData(Response* response, const QelDataPtr& data) {
   const std::shared_ptr<QelHeartbeats> heartbeats = context()->heartbeatManager;
-  if (answer && heartbeats) heartbeats->handleHeartbeatResponse(*answer, data->isCurrentSession);
-  QelRequest::onReceiveData(answer, data);
+  if (response && heartbeats)
+    heartbeats->handleHeartbeatResponse(*response, data->isCurrentSession);
+  QelRequest::onReceiveData(response, data);
 }
 
 QelPingRequest::QelPingRequest(int64_t number, QelContext* context, base::Millis limit)

@@ -5,7 +5,7 @@
 
 /// The commands that keep the long connection itself alive and measured.
 
-/// The first packet on every session, which sends it itself and reads its answer.
+/// The first packet on every session, which sends it itself and reads its response.
 class QelHandshakeRequest final : public QelRequest {
  public:
   QelHandshakeRequest(int64_t seqNo, QelContext* context, QelIpType ipType, bool normalSession);
@@ -26,7 +26,7 @@ class QelHeartbeatRequest final : public QelRequest {
 
  protected:
   void buildBusiData() override;
-  void onReceiveData(Response* answer, const QelDataPtr& data) override;
+  void onReceiveData(Response* response, const QelDataPtr& data) override;
 
  private:
   const QelProtocol protocol_;

@@ -53,8 +53,8 @@ void QelB2Request::buildBusiData() {
   packBusiness(request, "QelCmdLoginReq");
 }
 
-void QelB2Request::handleResponse(Response& answer) {
-  finishWithTicket(answer.BusiBuff);
+void QelB2Request::handleResponse(Response& response) {
+  finishWithTicket(response.BusiBuff);
 }
 
 void QelB2Request::didGetTicket() {
@@ -75,10 +75,10 @@ void QelB2NoUinRequest::buildBusiData() {
   packBusiness(QelCmdLoginNoUinReq{agreement_.publicKey(), {}}, "QelCmdLoginNoUinReq");
 }
 
-void QelB2NoUinRequest::handleResponse(Response& answer) {
+void QelB2NoUinRequest::handleResponse(Response& response) {
   std::string plain;
   const int result =
-      agreement_.decrypt<QelCmdLoginNoUinRsp>(answer.Extra, command, answer.BusiBuff, plain);
+      agreement_.decrypt<QelCmdLoginNoUinRsp>(response.Extra, command, response.BusiBuff, plain);
   if (result != 0) {
     fail(result);
   } else {

@@ -42,7 +42,7 @@ class QelB2Request final : public QelTicketRequest {
 
  protected:
   void buildBusiData() override;
-  void handleResponse(Response& answer) override;
+  void handleResponse(Response& response) override;
   void didGetTicket() override;
   std::string reportName() const override;
 };
@@ -54,7 +54,7 @@ class QelB2NoUinRequest final : public QelTicketRequest {
 
  protected:
   void buildBusiData() override;
-  void handleResponse(Response& answer) override;
+  void handleResponse(Response& response) override;
   std::string reportName() const override;
 
  private:

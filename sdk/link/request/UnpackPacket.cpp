@@ -9,7 +9,7 @@
 
 namespace {
 
-/// An answer comes under the key that its request went out with, even when the login has a new one
+/// A response comes under the key that its request went out with, even when the login has a new one
 /// by now.
 std::optional<QelPacketKeys> keysFor(const QelData& data, const QelContext* context) {
   const std::shared_ptr<QelLogin> login = context ? context->login() : nullptr;
@@ -33,9 +33,9 @@ std::unique_ptr<NEWZMF_PROTOCAL::ZmfDownstream> unpackPacket(const QelData& data
                                                              QelPacketWrapper& wrapper) {
   const auto keys = keysFor(data, context);
   if (!keys || !context->sessionManager) return nullptr;
-  auto answer = QelPacketUtil::qel_unpack(data.data, *keys, wrapper);
+  auto response = QelPacketUtil::qel_unpack(data.data, *keys, wrapper);
   context->sessionManager->notifyOverload(wrapper.flags & QelPacketFlag::Overload);
-  return answer;
+  return response;
 }
 
 std::string unpackTlv(const QelData& data, QelContext* context, const QelPacketWrapper& wrapper) {

@@ -13,5 +13,5 @@ std::unique_ptr<NEWZMF_PROTOCAL::ZmfDownstream> unpackPacket(const QelData& data
                                                              QelContext* context,
                                                              QelPacketWrapper& wrapper);
 
-/// One piece of an answer; empty when it does not decode.
+/// One piece of a response; empty when it does not decode.
 std::string unpackTlv(const QelData& data, QelContext* context, const QelPacketWrapper& wrapper);

@@ -30,7 +30,7 @@ class QelConnectionCallback {
   /// The error is the phone's number, 0 for none.
   virtual void stateChanged(QelConnectionBase& connection, QelConnectionState from,
                             QelConnectionState to, int error) = 0;
-  /// A written frame got no answer in time.
+  /// A written frame got no response in time.
   virtual void packetReceiveTimeout(QelConnectionBase& connection, const QelDataPtr& data) = 0;
 };
 
@@ -62,7 +62,7 @@ class QelConnectionBase : public std::enable_shared_from_this<QelConnectionBase>
   QelConnectionState state() const { return state_; }
 
   /// Writes the frame as soon as those before it allow; smaller priorities go first. The time-out
-  /// counts until the answer.
+  /// counts until the response.
   virtual void send(const QelDataPtr& frame, int64_t seqNo, QelReqPriority priority,
                     base::Millis timeout) = 0;
   /// Nothing more is heard of the frame.

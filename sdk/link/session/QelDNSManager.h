@@ -55,7 +55,7 @@ class QelDNSManager : public std::enable_shared_from_this<QelDNSManager> {
 
   QelContext* const context_;
   const Resolver resolver_;
-  /// Empty while the answer is awaited.
+  /// Empty while the response is awaited.
   std::map<Place, std::string> cache_;
   std::set<Place> running_;
   int64_t lastNumber_ = 0;

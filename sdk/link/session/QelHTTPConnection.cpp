@@ -13,7 +13,7 @@
 
 namespace {
 
-/// The frames of one answer: one, or a first one and the pieces behind it. None when the body is
+/// The frames of one response: one, or a first one and the pieces behind it. None when the body is
 /// something else, such as the page of a proxy.
 std::vector<QelDataPtr> readFrames(std::string_view body) {
   std::vector<QelDataPtr> frames;
@@ -99,7 +99,7 @@ void QelHTTPConnection::cancelPacket(int64_t seqNo) {
       continue;
     }
     qelDebug()("remove seqNo %ld from sendQueue", seqNo);
-    exchange->client->CancelDownload();  // or its late answer would meet the next frame
+    exchange->client->CancelDownload();  // or its late response would meet the next frame
     idleClients_.push_back(std::move(exchange->client));
     exchange = exchanges_.erase(exchange);
   }
@@ -134,8 +134,8 @@ void QelHTTPConnection::OnDownloadComplete(IHttpClient& client, HttpResult resul
   const auto found = find(client);
   if (found == exchanges_.end()) return;
   qelDebug()("code:%d, httpcode:%u", static_cast<int>(result), client.GetStatusCode());
-  // A cut between two frames would pass for a whole answer.
-  const std::string answer = result == HttpResult::failed ? "" : client.GetDownloadedBuffer();
+  // A cut between two frames would pass for a whole response.
+  const std::string response = result == HttpResult::failed ? "" : client.GetDownloadedBuffer();
   if (result == HttpResult::noConnection) return disconnected();
 
   const auto peer = client.GetPeerName();
@@ -146,12 +146,12 @@ void QelHTTPConnection::OnDownloadComplete(IHttpClient& client, HttpResult resul
   if (result != HttpResult::success) idleClients_.clear();
   idleClients_.push_back(std::move(exchange.client));
   exchange.packet->timer.stop();
-  deliver(exchange, answer);
+  deliver(exchange, response);
   sendWaitingPackets();
 }
 
-void QelHTTPConnection::deliver(const Exchange& exchange, const std::string& answer) {
-  const auto frames = readFrames(answer);
+void QelHTTPConnection::deliver(const Exchange& exchange, const std::string& response) {
+  const auto frames = readFrames(response);
   if (frames.empty()) return fail(*exchange.packet);
   for (const QelDataPtr& data : frames) {
     data->serverIp = serverIp_;

@@ -8,7 +8,8 @@
 #include "sdk/runtime/CXPHttpClient.h"
 
 /// Frames as HTTP posts, for networks that let nothing else through: each frame is the body of one
-/// request, the answer that of its response. Counts as connected until a server cannot be reached.
+/// request, the response that of its response. Counts as connected until a server cannot be
+/// reached.
 class QelHTTPConnection final : public QelConnectionBase, private IHttpClientSink {
  public:
   explicit QelHTTPConnection(QelContext* context);
@@ -39,7 +40,7 @@ class QelHTTPConnection final : public QelConnectionBase, private IHttpClientSin
 
   void sendWaitingPackets();
   void start(const QelPacketPtr& packet);
-  void deliver(const Exchange& exchange, const std::string& answer);
+  void deliver(const Exchange& exchange, const std::string& response);
   void fail(const QelWritePacket& packet);
   void packetTimeout(int64_t seqNo);
   void disconnected();

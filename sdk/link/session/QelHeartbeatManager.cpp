@@ -28,7 +28,7 @@ using QELCLOUD_PROTOCAL::QEL_RUNMODE;
 /// No server has that much to say about settings.
 constexpr int32_t kMostConfiguration = 16 << 20;
 
-/// The settings that ride in an answer. Throws what the codec throws.
+/// The settings that ride in a response. Throws what the codec throws.
 NEWZMF_PROTOCAL::mobile_get_config_rsp readConfiguration(const std::string& extra) {
   using namespace NEWZMF_PROTOCAL;
   qelgask::UniAttribute attributes;
@@ -56,7 +56,7 @@ NEWZMF_PROTOCAL::mobile_get_config_rsp readConfiguration(const std::string& extr
 }  // namespace
 
 QelHeartbeatManager::QelHeartbeatManager(QelContext* context)
-    : context_(context), interval_(context->task), answerTimeout_(context->task) {}
+    : context_(context), interval_(context->task), responseTimeout_(context->task) {}
 
 void QelHeartbeatManager::start(Scene scene) {
   startInterval();
@@ -65,7 +65,7 @@ void QelHeartbeatManager::start(Scene scene) {
 
 void QelHeartbeatManager::stop() {
   interval_.stop();
-  answerTimeout_.stop();
+  responseTimeout_.stop();
 }
 
 void QelHeartbeatManager::setRunMode(QEL_RUNMODE mode) {
@@ -113,7 +113,7 @@ void QelHeartbeatManager::performHeartbeat(Scene scene) {
   lastScene_ = scene;
   lastRequest_ = request;
   isAppFirstLaunch_ = false;
-  answerTimeout_.once(
+  responseTimeout_.once(
       context_->configManager->commParameter.seconds(&CommonParameter::heartbeatTimeout),
       weak_from_this(), [this] {
         qelError()("heartbeat rsp timeout error.");
@@ -122,16 +122,16 @@ void QelHeartbeatManager::performHeartbeat(Scene scene) {
   context_->requestManager->send(request);
 }
 
-void QelHeartbeatManager::handleHeartbeatResponse(const NEWZMF_PROTOCAL::ZmfDownstream& answer,
+void QelHeartbeatManager::handleHeartbeatResponse(const NEWZMF_PROTOCAL::ZmfDownstream& response,
                                                   bool fromCurrentSession) {
-  answerTimeout_.stop();
-  report(answer.QelCode);
-  if (answer.QelCode != 0) return qelError()("downstream->QelCode is %d", answer.QelCode);
+  responseTimeout_.stop();
+  report(response.QelCode);
+  if (response.QelCode != 0) return qelError()("downstream->QelCode is %d", response.QelCode);
   qelDebug()("handleHeartbeatResponse success");
-  if (!answer.Extra.empty()) applyConfiguration(answer.Extra);
-  if (!answer.BusiBuff.empty() && context_->pushManager) {
+  if (!response.Extra.empty()) applyConfiguration(response.Extra);
+  if (!response.BusiBuff.empty() && context_->pushManager) {
     qelInfo()("downstream->BusiBuff.size() > 0, should be push");
-    context_->pushManager->handlePushRsp(answer);
+    context_->pushManager->handlePushRsp(response);
   }
   if (!fromCurrentSession) repeatOnCurrentSession();
 }

@@ -20,7 +20,7 @@ class QelHeartbeatManager final : public QelHeartbeats,
   void stop() override;
   void fireHeartbeat(QelHeartBeatScene scene) override;
   void setRunMode(QELCLOUD_PROTOCAL::QEL_RUNMODE mode) override;
-  void handleHeartbeatResponse(const NEWZMF_PROTOCAL::ZmfDownstream& answer,
+  void handleHeartbeatResponse(const NEWZMF_PROTOCAL::ZmfDownstream& response,
                                bool fromCurrentSession) override;
 
  private:
@@ -32,7 +32,7 @@ class QelHeartbeatManager final : public QelHeartbeats,
 
   QelContext* const context_;
   qel::Alarm interval_;
-  qel::Alarm answerTimeout_;
+  qel::Alarm responseTimeout_;
   QELCLOUD_PROTOCAL::QEL_RUNMODE runMode_ = QELCLOUD_PROTOCAL::QEL_RUNMODE::Foreground;
   /// No heartbeat has gone out since the start.
   bool isAppFirstLaunch_ = true;

@@ -21,7 +21,7 @@ namespace {
 
 constexpr QelReqPriority kHandshakePriority = 1;
 /// How often a session looks whether the one that follows it stands, and how long it stays then for
-/// answers that are still on their way.
+/// responses that are still on their way.
 constexpr base::Millis kRedirectCheck = std::chrono::seconds(10);
 constexpr base::Millis kRedirectLinger = std::chrono::minutes(2);
 
@@ -210,7 +210,7 @@ bool QelSession::dataReceived(QelConnectionBase& connection, const QelDataPtr& d
         number_, static_cast<int>(state_));
     return false;
   }
-  // An answer in pieces belongs here until its last one.
+  // A response in pieces belongs here until its last one.
   if (!data->isTlvMode || data->isFinish) removeSeq(data->seqNo);
   if (const auto callback = callback_.lock()) callback->dataReceived(self, data);
   return true;
@@ -230,22 +230,22 @@ void QelSession::handshakeAnswered(const QelDataPtr& data) {
 bool QelSession::acceptHandshake(const QelRequest& request, const QelData& data) {
   qelDebug()("[sessionNo:%ld], recv handshake response", number_);
   QelPacketWrapper wrapper;
-  const auto answer = unpackPacket(data, context_, wrapper);
-  if (!answer) {
+  const auto response = unpackPacket(data, context_, wrapper);
+  if (!response) {
     qelError()("downStream == NULL");
     return false;
   }
-  if (answer->ServiceCmd != request.command || !request.isAnsweredBy(*answer, wrapper)) {
+  if (response->ServiceCmd != request.command || !request.isAnsweredBy(*response, wrapper)) {
     qelError()("[sessionNo:%ld], downStream->ServiceCmd %s != %s, qelcode %d", number_,
-               answer->ServiceCmd.c_str(), request.command.c_str(), answer->QelCode);
+               response->ServiceCmd.c_str(), request.command.c_str(), response->QelCode);
     return false;
   }
-  if (answer->BusiBuff.empty()) {
+  if (response->BusiBuff.empty()) {
     qelDebug()("[sessionNo:%ld], handshake bufferSize is 0", number_);
     return true;
   }
   NEWZMF_SERVICE::QelCmdHandShakeRsp handshake;
-  if (UnpackGask(answer->BusiBuff, handshake) != Gask::Ok) {
+  if (UnpackGask(response->BusiBuff, handshake) != Gask::Ok) {
     qelError()("[sessionNo:%ld], unpack handshake busibuf error!", number_);
     return false;
   }

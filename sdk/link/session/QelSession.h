@@ -114,7 +114,7 @@ class QelSession final : public QelWatchedSession,
   void performHandshake();
   bool isHandshake(const QelData& data) const;
   void handshakeAnswered(const QelDataPtr& data);
-  /// False when the answer is unusable.
+  /// False when the response is unusable.
   bool acceptHandshake(const QelRequest& request, const QelData& data);
   void fail(QelSessionResult result);
   void notifyResult(QelSessionResult result);
@@ -132,7 +132,7 @@ class QelSession final : public QelWatchedSession,
   const QelSessionType type_;
   QelSessionState state_ = QelSessionState::Init;
   std::shared_ptr<QelConnectionBase> connection_;
-  /// Null when no answer to one is awaited.
+  /// Null when no response to one is awaited.
   std::shared_ptr<QelRequest> handshake_;
   qel::Alarm handshakeTimer_;
   QelSessionPtr redirect_;

@@ -375,13 +375,13 @@ void QelSessionManager::postNetReachableNotification(bool reachable) {
       std::map<std::string, BridgeObject>{{"isReachable", int{reachable}}});
 }
 
-// ---- Handshake answers, redirects and renewals.
+// ---- Handshake responses, redirects and renewals.
 
 void QelSessionManager::processHandshakeRsp(const QelSessionPtr& session,
-                                            const NEWZMF_SERVICE::QelCmdHandShakeRsp& answer) {
+                                            const NEWZMF_SERVICE::QelCmdHandShakeRsp& response) {
   context_->sessionMonitor->notifyActive();
-  learnClientInfo(answer.clientInfo);
-  if (!answer.redirectIps.empty()) redirect(session, answer);
+  learnClientInfo(response.clientInfo);
+  if (!response.redirectIps.empty()) redirect(session, response);
   context_->configManager->saveConfigToFile();
 }
 
@@ -401,11 +401,11 @@ void QelSessionManager::learnClientInfo(const std::string& info) {
 }
 
 void QelSessionManager::redirect(const QelSessionPtr& session,
-                                 const NEWZMF_SERVICE::QelCmdHandShakeRsp& answer) {
-  const NEWZMF_SERVICE::QelIpInfo& target = answer.redirectIps.front();
+                                 const NEWZMF_SERVICE::QelCmdHandShakeRsp& response) {
+  const NEWZMF_SERVICE::QelIpInfo& target = response.redirectIps.front();
   IPInfoModel model{.ip = Util::Int2ip(target.ip),
                     .port = static_cast<uint16_t>(target.port),
-                    .protocol = answer.protocol == 0 ? QelProtocol::Tcp : QelProtocol::Http,
+                    .protocol = response.protocol == 0 ? QelProtocol::Tcp : QelProtocol::Http,
                     .type = QelIpType::Redirect,
                     .apnInUse = session->ipModel.apnInUse,
                     .apnInfo = session->ipModel.apnInfo,

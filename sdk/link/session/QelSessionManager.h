@@ -64,7 +64,7 @@ class QelSessionManager final : public QelSessions,
   void notifySessionResult(const QelSessionPtr& session, QelSessionResult result,
                            const std::string& serverIp) override;
   void processHandshakeRsp(const QelSessionPtr& session,
-                           const NEWZMF_SERVICE::QelCmdHandShakeRsp& answer) override;
+                           const NEWZMF_SERVICE::QelCmdHandShakeRsp& response) override;
 
   void runSession();
   bool mayRunSession();
@@ -81,7 +81,7 @@ class QelSessionManager final : public QelSessions,
   void requestsBroken(QelSession& session);
 
   void learnClientInfo(const std::string& info);
-  void redirect(const QelSessionPtr& session, const NEWZMF_SERVICE::QelCmdHandShakeRsp& answer);
+  void redirect(const QelSessionPtr& session, const NEWZMF_SERVICE::QelCmdHandShakeRsp& response);
   /// The sessions that have led to this one, and itself. Those that have ended meanwhile don't
   /// count: servers may send a client back another day.
   std::vector<QelSessionPtr> chainOf(const QelSession& session) const;

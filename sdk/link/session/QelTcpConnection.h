@@ -40,7 +40,7 @@ class QelTcpConnection final : public QelConnectionBase, private CXPICombineTCPS
   std::string localIp_;
   uint16_t localPort_ = 0;
   qel::Alarm connectTimer_;
-  /// Written, without an answer yet.
+  /// Written, without a response yet.
   Queue readQueue_;
   TlvHelper frames_;
 };

@@ -16,7 +16,7 @@ class QelWifiAuthCallback {
 };
 
 /// Finds out whether a Wi-Fi lets us through: fetches a small known text over plain HTTP whenever
-/// the phone joins one. Only two foreign answers in a row count. On the SDK task, but for
+/// the phone joins one. Only two foreign responses in a row count. On the SDK task, but for
 /// setCallback() and start().
 class QelWifiAuthManager final : public Observer,
                                  private IHttpClientSink,

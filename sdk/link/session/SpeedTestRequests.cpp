@@ -23,9 +23,9 @@ void QelGetTestIPRequest::buildBusiData() {
                "QelCmdGetTestSpeedIpListReq");
 }
 
-void QelGetTestIPRequest::onReceiveData(Response* answer, const QelDataPtr&) {
+void QelGetTestIPRequest::onReceiveData(Response* response, const QelDataPtr&) {
   QelCmdGetTestSpeedIpListRsp given;
-  if (const int result = answer ? UnpackGask(answer->BusiBuff, given) : Gask::Ok;
+  if (const int result = response ? UnpackGask(response->BusiBuff, given) : Gask::Ok;
       result != Gask::Ok) {
     qelError()("UnpackGask QelCmdGetTestSpeedIpListRsp error. ret:%d", result);
   }
@@ -81,9 +81,9 @@ void QelAutoTestRequest::buildBusiData() {
   packBusiness(QelCloudCmdTestReq{std::string(100, '0')}, "QelCloudCmdTestReq");
 }
 
-void QelAutoTestRequest::handleResponse(Response& answer) {
-  QelCloudCmdTestRsp response;
-  if (answer.BusiBuff.empty()) return fail(QelErrorCode::NoBusinessData);
-  if (UnpackGask(answer.BusiBuff, response) != Gask::Ok) return fail(QelErrorCode::UnpackError);
+void QelAutoTestRequest::handleResponse(Response& response) {
+  QelCloudCmdTestRsp business;
+  if (response.BusiBuff.empty()) return fail(QelErrorCode::NoBusinessData);
+  if (UnpackGask(response.BusiBuff, business) != Gask::Ok) return fail(QelErrorCode::UnpackError);
   reportSuccess();
 }

@@ -16,7 +16,7 @@ struct QelIPSpeedInfo {
   int64_t connect = 0;
   int64_t upstream = 0;
   int64_t downstream = 0;
-  /// From the end of the request to the answer.
+  /// From the end of the request to the response.
   int64_t accecptuy = 0;
   /// 1 it answered over TCP, 2 over HTTP; 0 or an error when it did not.
   int16_t testResult = 0;
@@ -32,7 +32,7 @@ class QelGetTestIPRequest final : public QelRequest {
 
  protected:
   void buildBusiData() override;
-  void onReceiveData(Response* answer, const QelDataPtr& data) override;
+  void onReceiveData(Response* response, const QelDataPtr& data) override;
   /// An answered one is not counted.
   std::string reportName() const override { return isAnswered_ ? "" : command; }
 
@@ -64,5 +64,5 @@ class QelAutoTestRequest final : public QelRequest {
 
  protected:
   void buildBusiData() override;
-  void handleResponse(Response& answer) override;
+  void handleResponse(Response& response) override;
 };

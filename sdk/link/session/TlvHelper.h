@@ -6,7 +6,7 @@
 
 #include "sdk/link/wire/QelData.h"
 
-/// Reads the frames of one stream. An answer may come in pieces: a frame that announces them, then
+/// Reads the frames of one stream. A response may come in pieces: a frame that announces them, then
 /// pieces with a shorter head until one is marked as the last.
 class TlvHelper {
  public:

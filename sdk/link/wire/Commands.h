@@ -129,7 +129,7 @@ struct QelCmdLoginNoUinReq {
   }
 };
 
-/// Rides in the answer's `Extra` under "qel.loginnouin"; the business data is a QelCmdLoginRsp
+/// Rides in the response's `Extra` under "qel.loginnouin"; the business data is a QelCmdLoginRsp
 /// under the agreed key.
 struct QelCmdLoginNoUinRsp {
   static constexpr std::string_view kTypeName = "ZMF_SERVICE.QelCmdLoginNoUinRsp";
@@ -215,7 +215,7 @@ struct QelCmdGetAnonymousUidBusiReq {
   }
 };
 
-/// Rides in the answer's `Extra` under "qel.getanonymousuid".
+/// Rides in the response's `Extra` under "qel.getanonymousuid".
 struct QelCmdGetAnonyUidExtraRsp {
   static constexpr std::string_view kTypeName = "ZMF_SERVICE.QelCmdGetAnonyUidExtraRsp";
 
@@ -226,7 +226,7 @@ struct QelCmdGetAnonyUidExtraRsp {
   }
 };
 
-/// The answer's business data, under the agreed key.
+/// The response's business data, under the agreed key.
 struct QelCmdGetAnonymousUidBusiRsp {
   std::string uid;
   QelCmdLoginRsp b2Rsp;

@@ -17,16 +17,16 @@ struct QelData {
   int32_t errCode = 0;
   /// The session manager sets it when the frame came on the current session.
   bool isCurrentSession = false;
-  /// How long the answer took to arrive, from its first byte to its last.
+  /// How long the response took to arrive, from its first byte to its last.
   uint32_t timeCost = 0;
   std::string localIp;
   uint16_t localPort = 0;
   std::string serverIp;
   uint16_t serverPort = 0;
 
-  /// The last piece of an answer in pieces.
+  /// The last piece of a response in pieces.
   bool isFinish = false;
-  /// Belongs to an answer in pieces: the announcing frame and each piece.
+  /// Belongs to a response in pieces: the announcing frame and each piece.
   bool isTlvMode = false;
   /// Number of the piece, from 1.
   int32_t tlvIndex = 0;

@@ -20,7 +20,7 @@ enum QelEncryptType : uint8_t {
 
 /// Bits of a packet's flags, besides those of compression.
 namespace QelPacketFlag {
-/// Request: the answer may come in pieces. Response: it does, and the pieces follow.
+/// Request: the response may come in pieces. Response: it does, and the pieces follow.
 inline constexpr uint32_t Tlv = 0x10;
 /// Response: later requests of this session need not identify the client again.
 inline constexpr uint32_t SessionHash = 0x20;

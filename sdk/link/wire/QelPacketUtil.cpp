@@ -122,9 +122,9 @@ std::unique_ptr<ZmfDownstream> QelPacketUtil::qel_unpack(std::string_view packet
   if (!body || body->empty()) return nullptr;
 
   int result = QELXP::CZmfCompressCli::UnCompress(head.flags, *body, *body, head.plainLength);
-  auto answer = std::make_unique<ZmfDownstream>();
+  auto response = std::make_unique<ZmfDownstream>();
   if (result == 0 || result == QELXP::kNotAsked) {
-    result = UnpackGask(*body, *answer);
+    result = UnpackGask(*body, *response);
   } else {
     qelError()("UnCompress error : %d", result);
   }
@@ -132,7 +132,7 @@ std::unique_ptr<ZmfDownstream> QelPacketUtil::qel_unpack(std::string_view packet
     qelError()("unpack gask error : %d", result);
     return nullptr;
   }
-  return answer;
+  return response;
 }
 
 std::string QelPacketUtil::qel_unpack_tlv(std::string_view piece, const QelPacketWrapper& wrapper,

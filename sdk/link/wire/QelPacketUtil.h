@@ -51,6 +51,6 @@ class QelPacketUtil {
   static bool checkQelHeader(std::string_view packet);
   /// 0 when the packet has none.
   static uint32_t getSeqNo(std::string_view packet);
-  /// The rest of the answer comes in pieces.
+  /// The rest of the response comes in pieces.
   static bool isTlvMode(std::string_view packet);
 };

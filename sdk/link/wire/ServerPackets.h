@@ -18,13 +18,13 @@ class ServerPackets {
   static std::optional<NEWZMF_PROTOCAL::ZmfUpstream> openRequest(
       const QelPacketHead::Decoded& request, std::string_view key);
 
-  /// An answer, or with QelPacketFlag::Push something unasked. The head's flags decide:
+  /// A response, or with QelPacketFlag::Push something unasked. The head's flags decide:
   /// kIsCompressed with kMethodZlib compresses the body, Ping leaves it out. Takes encrypt type,
   /// appid, wid and seqNo from the head of the request; a ticket is not sent back.
   static std::string packResponse(QelPacketHead head, std::string_view key,
                                   const NEWZMF_PROTOCAL::ZmfDownstream& body);
 
-  /// One piece of business data, after an answer with QelPacketFlag::Tlv and under its encrypt
+  /// One piece of business data, after a response with QelPacketFlag::Tlv and under its encrypt
   /// type.
   static std::string packTlvPiece(std::string_view data, bool isLast, bool compress,
                                   uint8_t encryptType, std::string_view key);

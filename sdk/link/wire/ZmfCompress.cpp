@@ -11,7 +11,7 @@ bool isZlib(uint32_t flags) {
   return (flags >> 2 & 3) == 2;
 }
 
-/// No answer comes near it. Without it, one packet of zeros could fill the memory.
+/// No response comes near it. Without it, one packet of zeros could fill the memory.
 constexpr uint64_t kLargestPlain = 64 << 20;
 
 /// The most that zlib can unfold from so many bytes.

@@ -8,7 +8,7 @@
 #include "base/FieldList.h"
 #include "sdk/tagged/DromFields.h"
 
-/// The body of every packet: what a request and an answer say beside their business data.
+/// The body of every packet: what a request and a response say beside their business data.
 namespace NEWZMF_PROTOCAL {
 
 using qelkel::Bytes;
@@ -60,7 +60,7 @@ struct RetryInfo {
   }
 };
 
-/// Whether the business data is packed by itself, and whether the answer's may be.
+/// Whether the business data is packed by itself, and whether the response's may be.
 struct ZmfBusiControl {
   static constexpr std::string_view kTypeName = "ZMF_PROTOCAL.ZmfBusiControl";
 

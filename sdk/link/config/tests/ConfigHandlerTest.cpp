@@ -23,14 +23,14 @@ struct Application : QelGetConfigCallback {
 class ServerConfiguration : public testing::Test {
  protected:
   void answer(const std::map<std::string, Section>& sections, const std::string& cookie = "") {
-    ConfigHandler::Response answer;
-    answer.cookie = cookie;
+    ConfigHandler::Response response;
+    response.cookie = cookie;
     for (const auto& [name, section] : sections) {
       qelgask::UniAttribute attributes;
       for (const auto& [key, value] : section) attributes.put(key, value);
-      answer.config[name] = attributes.encode();
+      response.config[name] = attributes.encode();
     }
-    handler.handleConfigData(answer);
+    handler.handleConfigData(response);
   }
 
   base::testing::TempFolder folder;

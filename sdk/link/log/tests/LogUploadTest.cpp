@@ -24,8 +24,8 @@ class LogUploadTest : public ::testing::Test {
                                             TestAccessServer::Reply& reply) {
       QelCmdReportLog piece;
       EXPECT_EQ(UnpackGask(request.BusiBuff, piece), Gask::Ok);
-      reply.answer.BusiBuff.clear();
-      if (piece.logInfos.front().offset >= refusesFrom_) reply.answer.QelCode = 7;
+      reply.response.BusiBuff.clear();
+      if (piece.logInfos.front().offset >= refusesFrom_) reply.response.QelCode = 7;
       received_ += piece.logInfos.front().data;
       titles_.push_back(piece.title);
       feedback_ = piece.feedbackContent;

@@ -30,7 +30,7 @@ class ReportsTest : public ::testing::Test {
     link_.phone->facts["documentpath"] = link_.folder.path().string();
   }
 
-  /// Ends on the link's task, where an answer may be arriving just then.
+  /// Ends on the link's task, where a response may be arriving just then.
   std::shared_ptr<QelStatisticsReportManager> start() {
     auto manager = std::make_shared<QelStatisticsReportManager>(&link_.context, "report.data", 0);
     manager->init();

@@ -18,13 +18,13 @@ void unpackBusiness(TestAccessServer::Request& request) {
   }
 }
 
-void packBusiness(TestAccessServer::Response& answer) {
-  const ZmfBusiControl control{1, static_cast<int64_t>(answer.BusiBuff.size()), 0, false};
-  QELXP::CZmfCompress::Compress(kZlib, answer.BusiBuff, answer.BusiBuff, 1 << 30);
+void packBusiness(TestAccessServer::Response& response) {
+  const ZmfBusiControl control{1, static_cast<int64_t>(response.BusiBuff.size()), 0, false};
+  QELXP::CZmfCompress::Compress(kZlib, response.BusiBuff, response.BusiBuff, 1 << 30);
   qelgask::UniAttribute extra;
-  if (!answer.Extra.empty()) extra.decode(answer.Extra);
+  if (!response.Extra.empty()) extra.decode(response.Extra);
   extra.put(NEWZMF_PROTOCAL::KEY_EXTRA_BUSICOMPCONTROL, control);
-  answer.Extra = extra.encode();
+  response.Extra = extra.encode();
 }
 
 }  // namespace
@@ -64,27 +64,27 @@ TestAccessServer::Delivery TestAccessServer::receive(const std::string& frame) {
 
   auto request = qel::ServerPackets::openRequest(*decoded, keyOf(head));
   if (!request) {
-    reply.answer.QelCode = kKeyExpired;
+    reply.response.QelCode = kKeyExpired;
     reply.encryptType = QelEncryptTypeFixedKey;
   } else if (!identify(*request)) {
-    reply.answer.QelCode = kIdentityUnknown;
+    reply.response.QelCode = kIdentityUnknown;
   } else {
     unpackBusiness(*request);
     requests.push_back(*request);
-    reply.answer.BusiBuff = request->BusiBuff;
+    reply.response.BusiBuff = request->BusiBuff;
     reply.flags = QelPacketFlag::SessionHash | kZlib;
     if (const auto handler = handlers_.find(request->ServiceCmd); handler != handlers_.end()) {
       handler->second(*request, reply);
     }
-    if (request->BusiControl.RspCompFlag && !reply.answer.BusiBuff.empty()) {
-      packBusiness(reply.answer);
+    if (request->BusiControl.RspCompFlag && !reply.response.BusiBuff.empty()) {
+      packBusiness(reply.response);
     }
   }
   // Without a key nobody can tell the command: then the client's own word counts.
-  reply.answer.ServiceCmd = request            ? request->ServiceCmd
-                            : requests.empty() ? ""
-                                               : requests.back().ServiceCmd;
-  reply.answer.Seq = static_cast<int32_t>(head.seqNo);
+  reply.response.ServiceCmd = request            ? request->ServiceCmd
+                              : requests.empty() ? ""
+                                                 : requests.back().ServiceCmd;
+  reply.response.Seq = static_cast<int32_t>(head.seqNo);
   if (reply.close || reply.silent) return {{}, reply.close, reply.delay};
   return {framesOf(head, reply), false, reply.delay};
 }
@@ -96,7 +96,7 @@ std::vector<TestAccessServer::Frame> TestAccessServer::framesOf(const QelPacketH
   head.encryptType = reply.encryptType.value_or(head.encryptType);
   head.flags = reply.flags | (reply.pieces.empty() ? 0 : QelPacketFlag::Tlv);
   const std::string& answerKey = head.encryptType == QelEncryptTypeFixedKey ? fixedKey : key;
-  std::vector<Frame> frames = {{qel::ServerPackets::packResponse(head, answerKey, reply.answer)}};
+  std::vector<Frame> frames = {{qel::ServerPackets::packResponse(head, answerKey, reply.response)}};
   for (size_t i = 0; i < reply.pieces.size(); ++i) {
     const bool isLast = i + 1 == reply.pieces.size();
     frames.push_back({qel::ServerPackets::packTlvPiece(reply.pieces[i], isLast, i % 2 == 1,

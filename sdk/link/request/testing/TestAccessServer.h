@@ -17,12 +17,12 @@ class TestAccessServer {
   using Response = NEWZMF_PROTOCAL::ZmfDownstream;
 
   struct Reply {
-    Response answer;
+    Response response;
     uint32_t flags = 0;
-    /// Follow the answer.
+    /// Follow the response.
     std::vector<std::string> pieces;
     bool silent = false;
-    /// Breaks the connection off in place of an answer.
+    /// Breaks the connection off in place of a response.
     bool close = false;
     base::Millis delay{10};
     /// None for the key of the request.

@@ -95,7 +95,7 @@ class Commands : public testing::Test {
       link->send(data);
     });
   }
-  /// The server's side of a key agreement: its public key, and the answer under the agreed key.
+  /// The server's side of a key agreement: its public key, and the response under the agreed key.
   std::pair<Bytes, Bytes> agree(const std::string& clientKey, const std::string& plain) {
     OpenSSLECDHWrapper keys;
     const Bytes publicKey = keys.getPublicKey();
@@ -112,7 +112,7 @@ class Commands : public testing::Test {
 TEST_F(Commands, ExchangeTheSessionTicketForOneOfTheLink) {
   link->server.on("qel.login", [&](const Request& request, Reply& reply) {
     EXPECT_EQ(decoded<QelCmdLoginReq>(request.BusiBuff).suid, "suid1");
-    reply.answer.BusiBuff = encoded(QelCmdLoginRsp{kKey, "b2", {}, "suid2"});
+    reply.response.BusiBuff = encoded(QelCmdLoginRsp{kKey, "b2", {}, "suid2"});
   });
   send(QelRequestKind::B2, as<QelGetB2Callback>(ends));
   link.pass(1s);
@@ -122,7 +122,7 @@ TEST_F(Commands, ExchangeTheSessionTicketForOneOfTheLink) {
   EXPECT_EQ(link->reports->reports[0].cmd, "qel.internal.login.b2");
 
   link->server.on("qel.login", [&](const Request&, Reply& reply) {
-    reply.answer.BusiBuff = encoded(QelCmdLoginRsp{"", "b2", {}, "suid2"});
+    reply.response.BusiBuff = encoded(QelCmdLoginRsp{"", "b2", {}, "suid2"});
   });
   send(QelRequestKind::B2, as<QelGetB2Callback>(ends));
   link.pass(1s);
@@ -134,7 +134,7 @@ TEST_F(Commands, ExchangeTheSessionTicketForOneOfTheLink) {
 
 TEST_F(Commands, WaitForTheTicketsThatTheyTravelUnder) {
   link->server.on("qel.login", [&](const Request&, Reply& reply) {
-    reply.answer.BusiBuff = encoded(QelCmdLoginRsp{kKey, "b2", {}, "suid2"});
+    reply.response.BusiBuff = encoded(QelCmdLoginRsp{kKey, "b2", {}, "suid2"});
   });
   link->login->renewed = link->login->info;
   link->login->info = {};
@@ -155,8 +155,8 @@ TEST_F(Commands, ObtainATicketWithoutAnAccountUnderAnAgreedKey) {
     if (way == wrongKey) body = ulvo_symmetry_encrypt2("x", kKey);
     qelgask::UniAttribute extra;
     extra.put(way == noExtra ? "other" : "qel.loginnouin", QelCmdLoginNoUinRsp{serverKey});
-    reply.answer.BusiBuff = body;
-    reply.answer.Extra = extra.encode();
+    reply.response.BusiBuff = body;
+    reply.response.Extra = extra.encode();
   });
   for (const auto each : {good, noServerKey, wrongKey, noExtra}) {
     way = each;
@@ -177,7 +177,7 @@ TEST_F(Commands, LearnTheAccountBehindAnAuthorisation) {
     account.userInfo = {"name", "", "", "", "", "last", -1};
     account.accesstoken = "access";
     account.accesstokenExpiresIn = 0x80000000;
-    reply.answer.BusiBuff = encoded(account);
+    reply.response.BusiBuff = encoded(account);
   });
   send(QelRequestKind::GetUid, as<QelGetUidCallback>(ends));
   link.pass(1s);
@@ -201,14 +201,14 @@ TEST_F(Commands, ObtainAnAnonymousUidAndTheNumberOfTheInstallation) {
         agree(wanted.pubKey, encoded(QelCmdGetAnonymousUidBusiRsp{"anon", {kKey, "b2"}}));
     qelgask::UniAttribute extra;
     extra.put("qel.getanonymousuid", QelCmdGetAnonyUidExtraRsp{serverKey});
-    reply.answer.BusiBuff = body;
-    reply.answer.Extra = extra.encode();
+    reply.response.BusiBuff = body;
+    reply.response.Extra = extra.encode();
   });
   link->server.on("qelcloud.getwid", [&](const Request& request, Reply& reply) {
     const auto wanted = decoded<QelCloudCmdGetWidReq>(request.BusiBuff);
     EXPECT_EQ(wanted.wid, 999);
     const auto [serverKey, body] = agree(wanted.pubKey, encoded(QelCloudCmdGetB2Rsp{kKey, "b2"}));
-    reply.answer.BusiBuff = encoded(QelCloudCmdGetWidRsp{4711, serverKey, body});
+    reply.response.BusiBuff = encoded(QelCloudCmdGetWidRsp{4711, serverKey, body});
   });
   send(QelRequestKind::GetAnonymUid, as<QelGetUidCallback>(ends));
   send(QelRequestKind::GetWid, as<QelGetWidCallback>(ends), [](auto& data) { data.uin = 999; });
@@ -232,7 +232,7 @@ TEST_F(Commands, ObtainAnAnonymousUidAndTheNumberOfTheInstallation) {
 
 TEST_F(Commands, TakeTheFirstAccessTokenThatIsOne) {
   link->server.on("qel.gettoken", [&](const Request&, Reply& reply) {
-    reply.answer.BusiBuff =
+    reply.response.BusiBuff =
         encoded(QelCmdGetTokenRsp{{{192, "refresh", 5}, {193, "", 5}, {193, "access", 100}}});
   });
   const int64_t now = link.machine.clock().wallSeconds();
@@ -414,7 +414,7 @@ TEST_F(Commands, RegisterForPushes) {
     EXPECT_EQ(wish.enablePush, config.pushEnabled);
     EXPECT_EQ(wish.pushFlags, 3);
     EXPECT_EQ(wish.scene, 7);
-    reply.answer.BusiBuff = encoded(QelCmdPushRegisterRsp{{}, "suid2"});
+    reply.response.BusiBuff = encoded(QelCmdPushRegisterRsp{{}, "suid2"});
   });
   for (const bool enabled : {true, false}) {
     config.pushEnabled = config.sendDeviceToken = enabled;
@@ -429,7 +429,7 @@ TEST_F(Commands, RegisterForPushes) {
   EXPECT_EQ(link->heartbeats->stops, 2);
 
   link->server.on("qel.push.register", [](const Request&, Reply& reply) {
-    reply.answer.BusiBuff = "\x20\x01";  // a number where the text should be
+    reply.response.BusiBuff = "\x20\x01";  // a number where the text should be
   });
   send(QelRequestKind::PushRegister, ear);
   link.pass(1s);

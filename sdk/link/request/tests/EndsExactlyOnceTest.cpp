@@ -34,7 +34,7 @@ void makeUnreliable(TestLink& link, base::RandomSource& random, std::map<std::st
                        : Fate::written;
   };
   link.sessions->damage = [=, &random](std::string& bytes) {
-    // Behind the request's number, which says whose answer it is.
+    // Behind the request's number, which says whose response it is.
     constexpr size_t kHead = 36;
     if (!oneIn(15) || bytes.size() <= kHead) return;
     bytes[kHead + random.below(bytes.size() - kHead)] ^= static_cast<char>(1 + random.below(255));
@@ -43,17 +43,17 @@ void makeUnreliable(TestLink& link, base::RandomSource& random, std::map<std::st
                                                TestAccessServer::Reply& reply) {
     static constexpr int16_t kCodes[] = {1053, 1054, 1065, 1915, 1920, 1952, 2401, 10000, 3020};
     reply.delay = base::Millis(random.below(oneIn(10) ? 40'000 : 500));
-    if (oneIn(8)) reply.answer.QelCode = kCodes[random.below(std::size(kCodes))];
-    if (reply.answer.QelCode == 0) ++done[request.BusiBuff];
+    if (oneIn(8)) reply.response.QelCode = kCodes[random.below(std::size(kCodes))];
+    if (reply.response.QelCode == 0) ++done[request.BusiBuff];
     if (oneIn(12)) reply.silent = true;
     if (oneIn(15)) reply.close = true;
-    if (oneIn(4) && reply.answer.QelCode == 0) {
+    if (oneIn(4) && reply.response.QelCode == 0) {
       for (std::string_view rest = request.BusiBuff; !rest.empty();) {
         const size_t size = oneIn(3) ? rest.size() : 1 + random.below(rest.size());
         reply.pieces.emplace_back(rest.substr(0, size));
         rest.remove_prefix(size);
       }
-      reply.answer.BusiBuff.clear();
+      reply.response.BusiBuff.clear();
     }
   });
 }

@@ -66,7 +66,7 @@ TEST_F(Transfer, BringsTheAnswerOfEverySize) {
 }
 
 TEST_F(Transfer, SaysOncePerConnectionWhoTheClientIs) {
-  // The server allows it with its first answer; the next packet is remembered.
+  // The server allows it with its first response; the next packet is remembered.
   for (const char* data : {"1", "2", "3"}) {
     send(data);
     link.pass(1s);
@@ -172,9 +172,9 @@ TEST_F(Transfer, ReportsRefusals) {
   };
   for (const auto& c : cases) {
     link->server.on(kClipCommand, [&](const Request&, Reply& reply) {
-      reply.answer.QelCode = c.qelCode;
-      reply.answer.BizCode = c.bizCode;
-      reply.answer.BusiBuff = c.body;
+      reply.response.QelCode = c.qelCode;
+      reply.response.BizCode = c.bizCode;
+      reply.response.BusiBuff = c.body;
     });
     const auto recorder = send("data");
     link.pass(1s);
@@ -188,8 +188,8 @@ TEST_F(Transfer, TellsThePhoneWhenTheAccountMayNotUseThisVersion) {
   link->server.on(kClipCommand, [](const Request&, Reply& reply) {
     qelgask::UniAttribute extra;
     extra.put("app_dl_url", std::string("http://store/app"));
-    reply.answer.QelCode = 1915;
-    reply.answer.Extra = extra.encode();
+    reply.response.QelCode = 1915;
+    reply.response.Extra = extra.encode();
   });
   const auto recorder = send("data");
   link.pass(1s);
@@ -210,11 +210,11 @@ TEST_F(Transfer, ACancelledRequestHearsNothingMore) {
   EXPECT_EQ(living(), 0u);
 }
 
-// ---- Answers in pieces.
+// ---- Responses in pieces.
 
 TEST_F(Transfer, TakesAnAnswerInPieces) {
   link->server.on(kClipCommand, [](const Request&, Reply& reply) {
-    reply.answer.BusiBuff.clear();
+    reply.response.BusiBuff.clear();
     reply.pieces = {"one ", "two ", "three"};
   });
   const auto recorder = send("data", [](auto& request) { request.canRecvTLV = true; });
@@ -234,7 +234,7 @@ TEST_F(Transfer, AnAnswerWithAHoleInItIsNoSuccess) {
                        {QelLoginInfoType::B2Key, "0123456789abcdef"}};
   link->server.tickets["ticket"] = "0123456789abcdef";
   link->server.on(kClipCommand, [](const Request&, Reply& reply) {
-    reply.answer.BusiBuff.clear();
+    reply.response.BusiBuff.clear();
     reply.pieces = {"one", "two", "three"};
   });
   int frames = 0;
@@ -270,7 +270,7 @@ TEST_F(Transfer, RenewsAnExpiredKeyOnceAndIsStillAnswered) {
                           {QelLoginInfoType::B2Key, "fedcba9876543210"}};
   link->server.tickets = {{"old", "0123456789abcdef"}, {"new", "fedcba9876543210"}};
   link->server.on(kClipCommand, [&](const Request&, Reply& reply) {
-    if (link->server.heads.back().ticket == "old") reply.answer.QelCode = 1065;
+    if (link->server.heads.back().ticket == "old") reply.response.QelCode = 1065;
   });
   const auto first = send("first");
   const auto second = send("second");
@@ -289,7 +289,7 @@ TEST_F(Transfer, AKeyThatStaysDeadDoesNotMakeItSendForEver) {
   for (const int16_t code : {1065, 1053}) {
     link->server.heads.clear();
     link->server.on(kClipCommand,
-                    [&](const Request&, Reply& reply) { reply.answer.QelCode = code; });
+                    [&](const Request&, Reply& reply) { reply.response.QelCode = code; });
     const auto recorder = send("data");
     link.pass(20s);
     EXPECT_EQ(recorder->failures, 1);
@@ -303,7 +303,8 @@ TEST_F(Transfer, AResendAfterARefusalCarriesTheFullIdentification) {
     send(data);
     link.pass(1s);
   }
-  link->server.on(kClipCommand, [&](const Request&, Reply& reply) { reply.answer.QelCode = 1065; });
+  link->server.on(kClipCommand,
+                  [&](const Request&, Reply& reply) { reply.response.QelCode = 1065; });
   send("4");
   link.pass(5s);
   const auto& heads = link->server.heads;
@@ -315,7 +316,7 @@ TEST_F(Transfer, AResendAfterARefusalCarriesTheFullIdentification) {
 TEST_F(Transfer, RenewsAnExpiredAccessToken) {
   link->login->tokenType = 193;
   link->server.on(kClipCommand, [](const Request& request, Reply& reply) {
-    if (request.Token.Token == "token 0") reply.answer.QelCode = 1952;
+    if (request.Token.Token == "token 0") reply.response.QelCode = 1952;
   });
   const auto recorder = send("data");
   link.pass(1s);

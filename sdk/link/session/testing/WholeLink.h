@@ -20,15 +20,15 @@ inline int ends(const TransferRecorder& request) {
   return request.successes + request.failures;
 }
 
-/// The answer to a business request, for a thread that waits for it.
+/// The response to a business request, for a thread that waits for it.
 struct Arrival final : QelTransferCallback {
   const base::Signal ended;
   /// These may be read once it has ended.
   std::string data;
   bool succeeded = false;
 
-  void didReceviedData(const QelDataPtr& answer, const QelErrorInfos&) override {
-    data = answer->data;
+  void didReceviedData(const QelDataPtr& response, const QelErrorInfos&) override {
+    data = response->data;
     succeeded = true;
     ended.raise();
   }

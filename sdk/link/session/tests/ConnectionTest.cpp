@@ -23,7 +23,7 @@ std::string frame(uint32_t seqNo, size_t bodySize = 0, uint32_t flags = 0) {
   return head.encode(bodySize) + std::string(bodySize, 'b');
 }
 
-/// One piece of an answer: length, flags, data.
+/// One piece of a response: length, flags, data.
 std::string piece(char flags, const std::string& data) {
   base::ByteWriter writer;
   writer.write<uint32_t>(static_cast<uint32_t>(5 + data.size())).write<char>(flags).write(data);
@@ -197,7 +197,7 @@ TEST_F(Connection, PostsFiveFramesAtOnceAndKeepsTheRestWaiting) {
   EXPECT_EQ(takeEvents(), (Events{"got 1", "sent 7"}));
   EXPECT_EQ(peers.size(), 5u) << "over the same connection";
 
-  // The page of a proxy is no answer, and a frame that is given up leaves its place to the next.
+  // The page of a proxy is no response, and a frame that is given up leaves its place to the next.
   answer(peerOf(2), post("<html>sign in here</html>"));
   EXPECT_EQ(takeEvents(), (Events{"unsent 2", "sent 6"}));
   const std::string pieces = frame(3, 4, QelPacketFlag::Tlv) + piece(0, "one") + piece(1, "two");

@@ -378,10 +378,10 @@ TEST(UniversalOverLoopback, CarriesTheSmallestAndTheLargestRequestsOfManyThreads
     threads.emplace_back([&sdk, size] {
       for (int i = 0; i < 5; ++i) {
         const std::string data = base::random().bytes(size);
-        const auto answer = std::make_shared<Answer>();
-        sdk->sendRequest(echo(data, answer));
-        ASSERT_TRUE(answer->done.wait(30s));
-        EXPECT_TRUE(answer->received == data) << size;
+        const auto response = std::make_shared<Answer>();
+        sdk->sendRequest(echo(data, response));
+        ASSERT_TRUE(response->done.wait(30s));
+        EXPECT_TRUE(response->received == data) << size;
       }
     });
   }

@@ -80,8 +80,8 @@ TEST(DamagedPackets, NeitherCrashNorTakeMemoryThatTheirBytesCannotFill) {
       qel::ServerPackets::openRequest(*decoded, golden::key);
     }
 
-    NEWZMF_SERVICE::QelCmdHandShakeRsp answer;
-    UnpackGask(damage(handshake, machine.random()), answer);
+    NEWZMF_SERVICE::QelCmdHandShakeRsp response;
+    UnpackGask(damage(handshake, machine.random()), response);
     try {
       qelgask::UniAttribute received;
       received.decode(damage(attributes, machine.random()));

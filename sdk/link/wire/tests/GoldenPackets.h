@@ -28,19 +28,19 @@ inline const std::string compressedRequest = bytes(
     "bf28dbb63c332d338b91e1a02c030373497eb6060323032390cd965f909a9799c25dc523a363cbc0c3ddcbc0c0ce"
     "c098919a93933f97816733d0228609407c8a81518881618e83022bf72d1e017605461bee674ca586dff8197e0930"
     "308a311beb19aa712416141497e417a572030091c928a3");
-/// An answer, compressed and under the ticket's key.
+/// A response, compressed and under the ticket's key.
 inline const std::string encryptedResponse = bytes(
     "71656c000000006c03010000000a000003e800000000000000050000000000b9000000076a82681971147618d69a"
     "a033ff4e00524a96b764df68df6418b86316cadcbbba59cf8b5ca44fee696aba542bca1d3a62bc87deedc1bad667"
     "c0528c9c97bd0e09e45936d6946b6c90");
-/// Answers of older servers, whose heads are shorter.
+/// Responses of older servers, whose heads are shorter.
 inline const std::string responseV1 = bytes(
     "71656c0000000049010000000000000003e80000000000000005000000071c2c30fb46177a656c7661722e636c69"
     "705f626f6172642e31333030315d000001786d000c76026f6b8600");
 inline const std::string responseV2 = bytes(
     "71656c000000004d020000000000000003e8000000000000000500000000002d00071c2c30fb46177a656c766172"
     "2e636c69705f626f6172642e31333030315d000001786d000c76026f6b8600");
-/// Pieces of an answer: the last one, compressed, and one in between.
+/// Pieces of a response: the last one, compressed, and one in between.
 inline const std::string lastPiece =
     bytes("00000029030000005032a2a79c0b3816ec85a400094261a97063710e46c8d2e3f3081393743c9def82");
 inline const std::string piece = bytes("0000001500135e07825bd7c2402968bc51b02bf431");

@@ -47,19 +47,19 @@ TEST(QelPacketUtil, BuildsTheBytesThatServersKnow) {
 
 TEST(QelPacketUtil, ReadsTheAnswersThatServersSend) {
   QelPacketWrapper wrapper;
-  auto answer = QelPacketUtil::qel_unpack(golden::encryptedResponse, kKeys, wrapper);
-  ASSERT_TRUE(answer);
-  EXPECT_EQ(answer->Seq, 7);
-  EXPECT_EQ(answer->BizCode, -5);
-  EXPECT_EQ(answer->ServiceCmd, kCommand);
-  EXPECT_EQ(answer->BusiBuff.size(), 140u);
-  EXPECT_EQ(answer->QelMsg, "ok");
+  auto response = QelPacketUtil::qel_unpack(golden::encryptedResponse, kKeys, wrapper);
+  ASSERT_TRUE(response);
+  EXPECT_EQ(response->Seq, 7);
+  EXPECT_EQ(response->BizCode, -5);
+  EXPECT_EQ(response->ServiceCmd, kCommand);
+  EXPECT_EQ(response->BusiBuff.size(), 140u);
+  EXPECT_EQ(response->QelMsg, "ok");
   EXPECT_EQ(wrapper.flags, 0xAu);
 
   for (const std::string& packet : {golden::responseV1, golden::responseV2}) {
-    answer = QelPacketUtil::qel_unpack(packet, kKeys, wrapper);
-    ASSERT_TRUE(answer);
-    EXPECT_EQ(answer->BusiBuff, "x");
+    response = QelPacketUtil::qel_unpack(packet, kKeys, wrapper);
+    ASSERT_TRUE(response);
+    EXPECT_EQ(response->BusiBuff, "x");
     EXPECT_EQ(QelPacketUtil::getSeqNo(packet), 0u);
   }
 }
@@ -84,16 +84,16 @@ TEST(QelPacketUtil, ServerReadsWhatTheClientSendsUnderEveryKey) {
       EXPECT_EQ(body->BusiBuff, request().BusiBuff);
       EXPECT_EQ(body->Token.Ext, request().Token.Ext);
 
-      ZmfDownstream answer;
-      answer.ServiceCmd = kCommand;
-      answer.BusiBuff = Bytes(std::string(5000, 'x'));
+      ZmfDownstream response;
+      response.ServiceCmd = kCommand;
+      response.BusiBuff = Bytes(std::string(5000, 'x'));
       QelPacketHead back = decoded->head;
       back.flags = flags ? QELXP::kIsCompressed | QELXP::kMethodZlib : 0;
       QelPacketWrapper wrapper;
       const auto received = QelPacketUtil::qel_unpack(
-          qel::ServerPackets::packResponse(back, key, answer), kKeys, wrapper);
+          qel::ServerPackets::packResponse(back, key, response), kKeys, wrapper);
       ASSERT_TRUE(received);
-      EXPECT_EQ(received->BusiBuff, answer.BusiBuff);
+      EXPECT_EQ(received->BusiBuff, response.BusiBuff);
     }
   }
 }

@@ -77,7 +77,7 @@ void QelLogReportRequest::onWorker(Work work, Then then) {
 }
 
 void QelLogReportRequest::start() {
-  startRequestTimer(std::shared_ptr<QelTimerCallback>(self(), this));
+  startRequestTimer({[this] { onTimeout(); }});
   client_.SetSink(std::shared_ptr<IHttpClientSink>(self(), this));
   job_.filePath.empty() ? gatherLogs() : gatherPath();
 }

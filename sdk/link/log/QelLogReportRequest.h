@@ -21,9 +21,7 @@ class QelLogReportCallback : public QelRequestCallback {
 /// One upload: the logs of a time, a file or a folder, in pieces that are posted to the log server
 /// one after the other, each once the server has the one before. It needs no session. On the SDK
 /// task; what takes long (reading, packing) is done on the "report" task.
-class QelLogReportRequest final : public QelRequest,
-                                  private IHttpClientSink,
-                                  private QelTimerCallback {
+class QelLogReportRequest final : public QelRequest, private IHttpClientSink {
  public:
   QelLogReportRequest(int64_t seqNo, LogUploadInfo job, QelContext* context);
   ~QelLogReportRequest() override;
@@ -47,7 +45,6 @@ class QelLogReportRequest final : public QelRequest,
   void sendPiece(std::string piece);
   void post(const QelDataPtr& packet);
   void OnDownloadComplete(IHttpClient& client, HttpResult result) override;
-  void OnTimer(int64_t, QelTimer*) override { onTimeout(); }
 
   std::shared_ptr<QelLogReportRequest> self();
   /// Runs the work on the report task, then hands its result to the SDK task, unless this has

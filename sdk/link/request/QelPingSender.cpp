@@ -8,11 +8,15 @@
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
+QelPingSender::QelPingSender(QelContext* context) : context_(context), timer_(context->task) {}
+
 void QelPingSender::init() {
   lastSendMs_ = base::clock().monotonicMs();
-  timer_ = std::make_unique<QelTimer>(shared_from_this(), 0);
-  timer_->SetTimerTask(context_->task);
-  timer_->SetTimerOnce(interval());
+  wait(interval());
+}
+
+void QelPingSender::wait(base::Millis time) {
+  timer_.once(time, weak_from_this(), [this] { pingAfterSilence(); });
 }
 
 base::Millis QelPingSender::interval() const {
@@ -23,14 +27,11 @@ void QelPingSender::handleRequestBeforeSend(const std::shared_ptr<QelRequest>&) 
   lastSendMs_ = base::clock().monotonicMs();
 }
 
-void QelPingSender::OnTimer(int64_t, QelTimer*) {
+void QelPingSender::pingAfterSilence() {
   qelDebug()("performPing");
   const base::Millis silence(base::clock().monotonicMs() - lastSendMs_);
-  if (silence < interval()) {
-    timer_->SetTimerOnce(interval() - silence);
-    return;
-  }
-  timer_->SetTimerOnce(interval());
+  if (silence < interval()) return wait(interval() - silence);
+  wait(interval());
   context_->requestManager->send(QelRequestFactory::buildPingRequest(
       context_, context_->requestManager->generateSeqNo(),
       context_->configManager->commParameter.seconds(&CommonParameter::heartbeatTimeout)));

@@ -92,10 +92,9 @@ void QelRequest::useOwnTicket(std::string b2, std::string b2Key) {
 
 // ---- Sending.
 
-void QelRequest::start(bool useSessionHash,
-                       const std::shared_ptr<QelTimerCallback>& timerCallback) {
+void QelRequest::start(bool useSessionHash, const CScopeCall& atLimit) {
   if (!context_ || isFinished_) return;
-  startRequestTimer(timerCallback);
+  startRequestTimer(atLimit);
   if (!context_->sessionManager) return;
   if (needNetwork && !context_->sessionManager->isAvaliable()) context_->sessionManager->start();
   useSessionHash_ = useSessionHash;
@@ -219,28 +218,33 @@ void QelRequest::onSendFail(const QelData& data) {
 
 // ---- Time limit.
 
-void QelRequest::startRequestTimer(const std::shared_ptr<QelTimerCallback>& timerCallback) {
+void QelRequest::startRequestTimer(const CScopeCall& atLimit) {
   if (timer_) return;
   if (timeout <= base::Millis::zero()) timeout = defaultTimeout(context_);
-  timer_ = std::make_unique<QelTimer>(timerCallback, seqNo);
-  timer_->SetTimerTask(context_->task);
-  timer_->SetTimerOnce(timeout);
+  timer_.emplace(context_->task);
+  atLimit_ = atLimit;
+  setTimer(timeout);
+}
+
+void QelRequest::setTimer(base::Millis limit) {
+  timerStartMs_ = base::clock().monotonicMs();
+  timer_->once(limit, weak_from_this(), atLimit_);
 }
 
 void QelRequest::stopRequestTimer() {
-  if (timer_) timer_->KillTimer();
+  if (timer_) timer_->stop();
 }
 
 void QelRequest::updateRequestTimer() {
-  if (!timer_ || timerRearmed_ || timer_->fired()) return;
-  const int64_t running = base::clock().monotonicMs() - timer_->startTimeMs();
-  const base::Millis half = timer_->interval() / 2;
+  if (!timer_ || !timer_->isSet() || timerRearmed_) return;
+  const int64_t running = base::clock().monotonicMs() - timerStartMs_;
+  const base::Millis half = timeout / 2;
   if (running >= half.count()) return;
   // A resend early in the request's time gets half of it, from now on.
   timerRearmed_ = true;
   qelInfo()("openSession成功，seqNo:%ld, 请求cmd:%s, runningTime:%ld, intervalMS:%ld，延长%ld秒",
-            seqNo, command.c_str(), running, timer_->interval().count(), half.count() / 1000);
-  timer_->SetTimerOnce(half);
+            seqNo, command.c_str(), running, timeout.count(), half.count() / 1000);
+  setTimer(half);
 }
 
 void QelRequest::onTimeout() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <set>
@@ -8,10 +9,10 @@
 #include <utility>
 
 #include "base/Clock.h"
+#include "sdk/link/core/Alarm.h"
 #include "sdk/link/core/QelErrorInfos.h"
 #include "sdk/link/core/QelLoginTypes.h"
 #include "sdk/link/core/QelSessions.h"
-#include "sdk/link/core/QelTimer.h"
 #include "sdk/link/request/QelRequestPacker.h"
 #include "sdk/link/request/QelRequestTrace.h"
 #include "sdk/link/wire/Gask.h"
@@ -86,12 +87,12 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   bool preparePacker();
   /// The whole frame, for servers that no session leads to; null on failure.
   QelDataPtr buildRequestPacket();
-  /// Calls back with the request's number once the time limit has passed.
-  void startRequestTimer(const std::shared_ptr<QelTimerCallback>& timerCallback);
+  /// Makes the call once the time limit has passed.
+  void startRequestTimer(const CScopeCall& atLimit);
   void stopRequestTimer();
 
   // What the manager reports.
-  void start(bool useSessionHash, const std::shared_ptr<QelTimerCallback>& timerCallback);
+  void start(bool useSessionHash, const CScopeCall& atLimit);
   /// The login has a new key or token: a request that was refused for the old one may go again.
   void credentialsRenewed() { awaitsCredentials_ = false; }
   virtual void onSendSuccess(const QelData& data);
@@ -187,6 +188,7 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void executeRequest();
   bool tryRetryRequest();
   void retryReq();
+  void setTimer(base::Millis limit);
   void updateRequestTimer();
 
   void unpackBusinessData(Response& response) const;
@@ -202,7 +204,9 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void logPackError(const char* name, int result) const;
 
   QelContext* const context_;
-  std::unique_ptr<QelTimer> timer_;
+  std::optional<qel::Alarm> timer_;
+  std::function<void()> atLimit_;
+  int64_t timerStartMs_ = 0;
   QelPacketWrapper packetWrapper_;
   bool useSessionHash_ = false;
   bool hasOwnTicket_ = false;

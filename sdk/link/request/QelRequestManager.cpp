@@ -51,7 +51,8 @@ void QelRequestManager::send(std::shared_ptr<QelRequest> request) {
 void QelRequestManager::startRequest(const std::shared_ptr<QelRequest>& request) {
   qelDebug()("send request seqNo %ld cmd %s", request->seqNo, request->command.c_str());
   for (const auto& processor : processors_) processor->handleRequestBeforeSend(request);
-  request->start(shouldUseSessionHash_, shared_from_this());
+  request->start(shouldUseSessionHash_,
+                 {weak_from_this(), [this, seqNo = request->seqNo] { requestTimedOut(seqNo); }});
   dropIfFinished(request);
 }
 
@@ -136,15 +137,13 @@ void QelRequestManager::failAsCancelled(QelRequest& request) {
   request.fail(QelErrorCode::Cancelled);
 }
 
-void QelRequestManager::OnTimer(int64_t seqNo, QelTimer*) {
-  run([this, seqNo] {
-    const std::shared_ptr<QelRequest> request = findRequestBySeqNo(seqNo);
-    if (!request) return qelError()("can't find corresponding request, seqNo %ld", seqNo);
-    qelError()("request is timeout, seqNo is %ld", seqNo);
-    request->onTimeout();
-    if (context_->sessionManager) context_->sessionManager->cancelPacket(seqNo);
-    dropIfFinished(request);
-  });
+void QelRequestManager::requestTimedOut(int64_t seqNo) {
+  const std::shared_ptr<QelRequest> request = findRequestBySeqNo(seqNo);
+  if (!request) return qelError()("can't find corresponding request, seqNo %ld", seqNo);
+  qelError()("request is timeout, seqNo is %ld", seqNo);
+  request->onTimeout();
+  if (context_->sessionManager) context_->sessionManager->cancelPacket(seqNo);
+  dropIfFinished(request);
 }
 
 // ---- What the sessions report.

@@ -8,7 +8,6 @@
 #include <vector>
 
 #include "sdk/link/core/NotificationCenter.h"
-#include "sdk/link/core/QelTimer.h"
 #include "sdk/link/wire/QelData.h"
 #include "sdk/link/wire/QelPacketUtil.h"
 #include "sdk/link/wire/ZmfPacket.h"
@@ -26,9 +25,7 @@ class QelRequestProcessor {
 /// The one queue of living requests. Numbers them, starts them, matches what the sessions report to
 /// them, and releases each once it has ended. Any thread may call; the work is done on the SDK
 /// task.
-class QelRequestManager : public QelTimerCallback,
-                          public Observer,
-                          public std::enable_shared_from_this<QelRequestManager> {
+class QelRequestManager : public Observer, public std::enable_shared_from_this<QelRequestManager> {
  public:
   explicit QelRequestManager(QelContext* context);
   ~QelRequestManager() override;
@@ -70,7 +67,6 @@ class QelRequestManager : public QelTimerCallback,
   void NotifySessionBroken(int64_t seqNo);
   void NotifyOpenSessionError();
 
-  void OnTimer(int64_t seqNo, QelTimer* timer) override;
   void notify(const std::string& name, const std::any& payload) override;
   const char* observerName() const override { return "QelRequestManager"; }
 
@@ -78,6 +74,7 @@ class QelRequestManager : public QelTimerCallback,
   using Response = NEWZMF_PROTOCAL::ZmfDownstream;
 
   void run(std::function<void()> step);
+  void requestTimedOut(int64_t seqNo);
   void startRequest(const std::shared_ptr<QelRequest>& request);
   void startWaitingRequests();
   void dropIfFinished(const std::shared_ptr<QelRequest>& request);

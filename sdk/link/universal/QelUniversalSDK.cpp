@@ -49,7 +49,7 @@ std::string QEL_SDK_PUV(QelPlatform platform, const std::string& buildType) {
 QelUniversalSDK::QelUniversalSDK() : logger_(QelLogger::getInstance()) {}
 
 QelUniversalSDK::~QelUniversalSDK() {
-  halfHourTimer_ = nullptr;
+  halfHourTimer_.reset();
   if (!context_) return;
   const auto end = [context = std::move(context_), logger = logger_] {
     context->tearDown();
@@ -93,9 +93,9 @@ void QelUniversalSDK::init(const AppInfo& given, std::shared_ptr<QelLocalSystem>
     if (!context_->dataSource->isPCPlatform()) return;
     qelInfo()("pc platform:%d", static_cast<int>(context_->dataSource->getPlatform()));
     // A computer's program may never go to the background.
-    halfHourTimer_ = std::make_unique<QelTimer>(shared_from_this(), 0);
-    halfHourTimer_->SetTimerTask(context_->task);
-    halfHourTimer_->SetTimer(std::chrono::minutes(30), 0, QelTimer::Mode::repeat);
+    halfHourTimer_.emplace(context_->task);
+    halfHourTimer_->repeat(std::chrono::minutes(30), weak_from_this(),
+                           [this] { runIdleMaintenance(); });
   });
   qelInfo()("QEL_SDK_VERSION_STR:%s", kVersion);
 }
@@ -232,10 +232,6 @@ void QelUniversalSDK::enterBackground() {
   if (!context_->dataSource->isPCPlatform()) {
     context_->sessionManager->lastTimeEnterBackground = base::clock().wallSeconds();
   }
-}
-
-void QelUniversalSDK::OnTimer(int64_t, QelTimer*) {
-  runIdleMaintenance();
 }
 
 void QelUniversalSDK::runIdleMaintenance() {

@@ -5,16 +5,17 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "base/Deployment.h"
 #include "sdk/link/config/AppInfo.h"
 #include "sdk/link/config/IpInfo.h"
+#include "sdk/link/core/Alarm.h"
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelReports.h"
-#include "sdk/link/core/QelTimer.h"
 #include "sdk/link/request/IdentityRequests.h"
 #include "sdk/link/request/PushRequests.h"
 #include "sdk/link/request/QelRequestFactory.h"
@@ -50,7 +51,6 @@ class QelStatusChangeCallback {
 /// are called, on the link's own task, in the order of the calls. It may end on any thread too,
 /// also inside one of its own callbacks.
 class QelUniversalSDK final : public Observer,
-                              public QelTimerCallback,
                               public std::enable_shared_from_this<QelUniversalSDK> {
  public:
   static constexpr const char* kVersion = "3.0.9";
@@ -165,7 +165,6 @@ class QelUniversalSDK final : public Observer,
 
   void notify(const std::string& name, const std::any& payload) override;
   const char* observerName() const override { return "QelUniversalSDK"; }
-  void OnTimer(int64_t timerId, QelTimer* timer) override;
 
  private:
   void run(std::function<void()> step);
@@ -194,7 +193,7 @@ class QelUniversalSDK final : public Observer,
   int64_t pushSeqNo_ = -1;
   uint32_t lastBatchId_ = 0;
   XPProxy proxy_;
-  std::unique_ptr<QelTimer> halfHourTimer_;
+  std::optional<qel::Alarm> halfHourTimer_;
 };
 
 /// How the client names itself to the server: "V1_IPH_CLOUDQEL_3.0.9_1_CLOUD_A".

@@ -3,12 +3,12 @@
 
 #include "base/Log.h"
 #include "base/Simulation.h"
+#include "sdk/link/core/Alarm.h"
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelErrorInfos.h"
 #include "sdk/link/core/QelImage.h"
 #include "sdk/link/core/QelTaskManager.h"
-#include "sdk/link/core/QelTimer.h"
 #include "sdk/link/core/QelTraceString.h"
 #include "sdk/link/core/Util.h"
 #include "sdk/runtime/testing/SimulatedNetwork.h"
@@ -28,11 +28,6 @@ struct Ear final : Observer {
 
   std::vector<std::string> heard;
   std::function<void()> then;
-};
-
-struct Alarm final : QelTimerCallback {
-  void OnTimer(int64_t timerId, QelTimer*) override { rings.push_back(timerId); }
-  std::vector<int64_t> rings;
 };
 
 /// Answers with what it is given, or with an error.
@@ -81,40 +76,42 @@ TEST(NotificationCenter, TellsTheLivingAndLetsThemPostAndRegister) {
   EXPECT_THAT(later->heard, ElementsAre("b", "a"));
 }
 
-TEST(QelTimer, RingsOnItsTaskUntilItIsKilledOrNobodyListens) {
+TEST(Alarm, RingsOnItsTaskUntilItIsStoppedOrNobodyListens) {
   base::Simulation machine(1);
   const auto phone = machine.start("phone");
   const auto network = runtime::SimulatedNetwork::make();
-  auto alarm = std::make_shared<Alarm>();
+  auto listener = std::make_shared<int>();
+  std::vector<std::string> rings;
+  const auto ring = [&](const char* name) { return [&rings, name] { rings.push_back(name); }; };
   CScopePtr<CXPTaskBase> task;
-  std::unique_ptr<QelTimer> once, often;
+  std::optional<qel::Alarm> once, often;
   machine.call(phone, [&] {
     network->join();
     task = std::make_shared<CXPTaskIO>("main");
     task->Start();
-    once = std::make_unique<QelTimer>(alarm, 1);
-    often = std::make_unique<QelTimer>(alarm, 2);
-    for (const auto& timer : {once.get(), often.get()}) timer->SetTimerTask(task);
-    once->SetTimerOnce(5s);
-    once->SetTimerOnce(8s);  // takes the place of the first
-    often->SetTimer(3s, 0, QelTimer::Mode::repeat);
+    once.emplace(task);
+    often.emplace(task);
+    once->once(5s, listener, ring("early"));
+    once->once(8s, listener, ring("once"));  // takes the place of the first
+    often->repeat(3s, listener, ring("often"));
   });
   machine.runFor(7s);
-  EXPECT_THAT(alarm->rings, ElementsAre(2, 2));
-  EXPECT_FALSE(once->fired());
+  EXPECT_THAT(rings, ElementsAre("often", "often"));
+  EXPECT_TRUE(once->isSet());
   machine.runFor(2500ms);
-  EXPECT_THAT(alarm->rings, ElementsAre(2, 2, 1, 2));
-  EXPECT_TRUE(once->fired());
-  often->KillTimer();
+  EXPECT_THAT(rings, ElementsAre("often", "often", "once", "often"));
+  EXPECT_FALSE(once->isSet());
+  machine.call(phone, [&] { often->stop(); });
   machine.runFor(10s);
-  EXPECT_EQ(alarm->rings.size(), 4u);
+  EXPECT_EQ(rings.size(), 4u);
 
-  machine.call(phone, [&] { often->SetTimerOnce(1s); });
-  alarm = nullptr;
+  machine.call(phone, [&] { often->once(1s, listener, ring("nobody")); });
+  listener = nullptr;
   machine.runFor(2s);
+  EXPECT_EQ(rings.size(), 4u);
   machine.call(phone, [&] {
-    once = nullptr;
-    often = nullptr;
+    once.reset();
+    often.reset();
     task->Stop();
     task = nullptr;
   });

@@ -159,7 +159,7 @@ TEST_F(PhotosTab, GroupsByDayAndPlace) {
       platform::DeviceFacts::set(device);
       return photos::groupByDayAndPlace(files);
     });
-    EXPECT_THAT(namesIn(content.sections), ElementsAre("f", "dea", "ic", "gh", "b"));
+    EXPECT_THAT(namesIn(content.sections), ElementsAre("f", "eda", "ic", "gh", "b"));
     EXPECT_EQ(std::get<QString>(content.headers.back()), "2016年04月30日");
   }
 }

@@ -43,13 +43,17 @@ int64_t dayStart(int64_t time) {
       .toMSecsSinceEpoch();
 }
 
-/// Equal times go by id: the SDK's lists have no order, and photos must not change places.
+/// Cameras tell whole seconds, so the photos of a burst go by the number in their name. The SDK's
+/// lists have no order, and photos must not change places: the id decides last.
 std::vector<Dated> newestFirst(const ZelvarFileList& files) {
   std::vector<Dated> dated;
   dated.reserve(files.size());
   for (const ZelvarFilePtr& file : files) dated.push_back({takenAt(*file), &file});
   std::ranges::sort(dated, [](const Dated& a, const Dated& b) {
-    return a.time != b.time ? a.time > b.time : (*a.file)->fid() < (*b.file)->fid();
+    if (a.time != b.time) return a.time > b.time;
+    const QString first = (*a.file)->name();
+    const QString second = (*b.file)->name();
+    return first != second ? first > second : (*a.file)->fid() < (*b.file)->fid();
   });
   return dated;
 }

@@ -82,13 +82,19 @@ class SharedCookies final : public QObject {
   platform::Observer observer_;
 };
 
-/// The engine takes no handler for http, so its requests reach the URL protocols as a proxy's. It
-/// reads these flags once, before its first profile; loopback hosts would bypass a proxy.
-void routeHttpThroughGateway() {
+/// The engine takes no handler for http, so its requests reach the URL protocols as a proxy's;
+/// loopback hosts would bypass a proxy. It reads these flags once, with its first profile. Left in
+/// the environment, they would lead the pages of a program that starts itself anew to a gateway
+/// that has ended.
+QWebEngineProfile* makeProfileBehindGateway() {
   const QByteArray port = QByteArray::number(base::shared<platform::HttpGateway>()->port());
   const char* const flags = "QTWEBENGINE_CHROMIUM_FLAGS";
+  const QByteArray given = qgetenv(flags);
   qputenv(flags, "--proxy-server=http=127.0.0.1:" + port +
-                     " --proxy-bypass-list=<-loopback>;ws://*;wss://* " + qgetenv(flags));
+                     " --proxy-bypass-list=<-loopback>;ws://*;wss://* " + given);
+  QWebEngineProfile* const profile = QWebEngineProfile::defaultProfile();
+  given.isEmpty() ? qunsetenv(flags) : qputenv(flags, given);
+  return profile;
 }
 
 /// The engine's own choice for Chinese has another region's punctuation.
@@ -99,8 +105,7 @@ void useSystemFont(QWebEngineSettings& settings) {
 }
 
 void startEngine() {
-  routeHttpThroughGateway();
-  QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
+  QWebEngineProfile* const profile = makeProfileBehindGateway();
   useSystemFont(*profile->settings());
   for (const QString& scheme : ownSchemes()) {
     profile->installUrlSchemeHandler(scheme.toLatin1(),

@@ -61,6 +61,8 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
       driver.waitUntil([&] { return delegate->finished && !delegate->said.isEmpty(); }, 60));
   EXPECT_EQ(delegate->said, QStringList("editor:ready"));
   EXPECT_EQ(view->title(), "题目");
+  EXPECT_TRUE(qEnvironmentVariableIsEmpty("QTWEBENGINE_CHROMIUM_FLAGS"))
+      << "a program that starts itself anew inherits the address of its old gateway";
   EXPECT_TRUE(driver.waitUntil([&] {
     return host.picture().pixelColor(600, 600) == QColor(0, 255, 0);
   })) << "it is painted like any other view";

@@ -86,6 +86,8 @@ void Picker::viewDidLoad() {
        {kZVLoadPhotoAssetsFinishNotification, kZVPhotoFilterCloudFinishNotification}) {
     observer_.observe(name, [this](const auto&) { loadData(); });
   }
+  // Another phone of the user may have backed up the same photos meanwhile.
+  ZVPhotoFilterManager::sharedInstance()->doRefreshCloudAlbum();
   navigationItem()->setBackTitle("");
   navigationItem()->setRightItem(
       ui::BarItem::text("取消", weakly([this](ui::BarItem&) { close(); })));

@@ -308,10 +308,9 @@ TEST_F(PickerTest, WhatCannotBeReadIsNotChosen) {
 }
 
 TEST_F(PickerTest, BacksUpWhatIsMissingUnlessTheBackupIsOn) {
-  roll.putInCloud("b.jpg");
-  phone.run([] { ZVPhotoFilterManager::sharedInstance()->doRefreshCloudAlbum(); });
-  roll.settle();
+  roll.putInCloud("b.jpg");  // as another phone does
   present({.title = "选择未上传照片", .passBackedupFile = true});
+  roll.settle();
   EXPECT_TRUE(cellOf("b.jpg").isNull());
   tap("全选");
   EXPECT_TRUE(driver.sees("取消全选"));

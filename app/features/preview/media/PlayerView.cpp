@@ -1,5 +1,6 @@
 #include "app/features/preview/media/PlayerView.h"
 
+#include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/preview/media/PlayerBar.h"
@@ -63,6 +64,12 @@ PlayerView::PlayerView(Media media)
   status_.duration = media_.duration;
   observer_.observe(platform::kAudioInterruption, [this](const platform::Notification& note) {
     interrupted(note.value("type").toInt() == 1);
+  });
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    const bool asksForNetwork = message_->text() == CloudNetworkUtils::noNetworkErrorDescription();
+    if (!asksForNetwork || !CloudNetworkUtils::isNetworkEnable()) return;
+    message_->setText({});
+    update();
   });
   if (isVideo()) {
     observer_.observe(platform::kApplicationDidEnterBackground, [this](const auto&) { pause(); });

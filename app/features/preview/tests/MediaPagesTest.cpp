@@ -205,6 +205,17 @@ TEST_F(MediaPage, ARefusalWithoutATextOfItsOwnIsTold) {
   EXPECT_TRUE(shows("加载失败，请重试"));
 }
 
+TEST_F(MediaPage, AsksForANetworkOnlyUntilThereIsOne) {
+  const char* const message = "网络未连接，请检查网络后再试";
+  world.addFile("clip.mov", media("clip.mov"));
+  fileNamed("clip.mov");  // now the phone knows it
+  world.setOnline(false);
+  open("clip.mov");
+  ASSERT_TRUE(shows(message));
+  world.setOnline(true);
+  EXPECT_TRUE(eventually([&] { return !driver.sees(message); }));
+}
+
 TEST_F(MediaPage, AStreamThatFailsCanBeTriedAgain) {
   world.addFile("long.mp4", longVideo());
   RangeSpy* const ranges = spyOnRanges();

@@ -13,6 +13,7 @@ namespace {
 
 constexpr double kRowHeight = 44;
 constexpr double kMargin = 15;
+constexpr double kNoticeHeight = 32;
 
 class Form final : public ui::ViewController {
  public:
@@ -23,6 +24,7 @@ class Form final : public ui::ViewController {
 
   void viewDidLoad() override {
     view()->setBackgroundColor(Qt::white);
+    addNotice();
     addRow("收件人：", recipients);
     recipients->setText(message_.recipients.join(", "));
     if (isMail()) addRow("主题：", subject_);
@@ -68,6 +70,15 @@ class Form final : public ui::ViewController {
   }
 
   bool isMail() const { return message_.kind == Message::Kind::mail; }
+
+  /// Without it, the user would wait for an answer to what has never left the computer.
+  void addNotice() {
+    const auto notice = view()->add(std::make_shared<ui::Label>(
+        "这是本机上的模拟应用，内容不会发送给任何人", ui::systemFont(12), ui::Theme::hintText));
+    notice->setAlignment(Qt::AlignHCenter);
+    notice->setFrame({0, 0, view()->width(), kNoticeHeight});
+    rowsEnd_ = kNoticeHeight;
+  }
 
   void addRow(const QString& title, const ui::ViewPtr& content) {
     constexpr double kContentX = kMargin + 64;

@@ -139,8 +139,8 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
   platform::Application::shared()->urlOpener().open(Url::fromFile(copy.path));
   decide({.action = "编辑文档",
           .title = document.name,
-          .text = "已用电脑上的程序打开。在那里保存修改后，点“同意”写回云端；“拒绝”不做修改。\n" +
-                  copy.path},
+          .text =
+              "请在电脑上的程序里修改并保存，然后点“同意”写回云端；“拒绝”不做修改。\n" + copy.path},
          [this, document, copy](bool agreed) {
            renewal_.cancel();
            agreed ? save(document, copy) : leave(document);

@@ -10,6 +10,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/shared/share/partners/KXSharing.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/AppDelegate.h"
 #include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
@@ -91,8 +92,8 @@ void namePhone(const QString& name) {
 
 /// On a computer without a browser, a web page opens in the phone.
 void openOnDesktop(const platform::Url& url) {
-  const bool isWebPage = url.scheme().startsWith("http");
-  if (QDesktopServices::openUrl(url.toQUrl()) || !isWebPage) return;
+  if (QDesktopServices::openUrl(url.toQUrl())) return;
+  if (!url.scheme().startsWith("http")) return ZVMessageTip::error("电脑上没有能打开它的程序");
   ZVSchemeManager::sharedInstance()->openURL(
       "zelvar://web?url=" + platform::percentEncoded(url.text()), ZVTransitionType::modal);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <google/protobuf/arena.h>
+
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -66,7 +68,8 @@ Command command(uint32_t number, void (*work)(Account&, const Request&, Reply&))
             if (!zelvar::unpackRequest(bytes, number, nullptr, request)) {
               throw Refusal{Code::badRequest};
             }
-            Reply reply;
+            google::protobuf::Arena arena;  // lists are long, and others wait meanwhile
+            Reply& reply = *google::protobuf::Arena::CreateMessage<Reply>(&arena);
             work(account, request, reply);
             return zelvar::packResponse(number, reply);
           }};

@@ -185,7 +185,7 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
   const auto fault =
       faults_.take({request->ServiceCmd, holder ? holder->user : 0, request->BusiBuff});
   if (fault && fault->kind == Kind::close) return {hangUp};
-  Result result = handle(*client, head, *request, fault);
+  Result result = handle(*client, head, *request, holder, fault);
   // A ticket is no secret; its key is.
   const bool isProven =
       head.encryptType == QelEncryptTypeB2 && holder && holder->user && !holder->expired;
@@ -212,6 +212,7 @@ std::optional<std::string> AccessServer::keyFor(const QelPacketHead& head) const
 
 AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketHead& head,
                                           Upstream& request,
+                                          const std::optional<Tickets::Holder>& holder,
                                           const std::optional<AccessFault>& fault) {
   if (fault && fault->kind == Kind::code) return {.code = static_cast<int16_t>(fault->value)};
   if (fault && fault->kind == Kind::businessCode) {
@@ -230,7 +231,7 @@ AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketH
     return {.code = code::kUnknownCommand};
   }
   Call call{client, head, request};
-  if (const int16_t refused = authenticate(call)) return {.code = refused};
+  if (const int16_t refused = authenticate(call, holder)) return {.code = refused};
   if (!isBusiness) return (this->*found->second)(call);
   return call.user ? business(call) : Result{.code = code::kSignInAgain};
 }
@@ -254,9 +255,8 @@ bool AccessServer::identify(AccessClient& client, Upstream& request) {
   return true;
 }
 
-int16_t AccessServer::authenticate(Call& call) const {
+int16_t AccessServer::authenticate(Call& call, const std::optional<Tickets::Holder>& holder) const {
   if (call.head.encryptType != QelEncryptTypeB2) return 0;
-  const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
   if (!holder) return code::kSignInAgain;
   call.user = holder->user;
   // It can be ended at any time, with whatever is left of it.

@@ -120,12 +120,14 @@ class AccessServer {
 
   /// nullopt for a packet that nobody can read.
   std::optional<std::string> keyFor(const QelPacketHead& head) const;
+  /// The holder is that of the packet's ticket, if it has a good one.
   Result handle(AccessClient& client, const QelPacketHead& head, Upstream& request,
+                const std::optional<Tickets::Holder>& holder,
                 const std::optional<AccessFault>& fault);
   /// Takes over or fills in what identifies the client. False when we don't know it any more.
   bool identify(AccessClient& client, Upstream& request);
   /// The code that refuses the sender; 0 and the user when it may go on.
-  int16_t authenticate(Call& call) const;
+  int16_t authenticate(Call& call, const std::optional<Tickets::Holder>& holder) const;
 
   Result handshake(const Call& call);
   Result heartbeat(const Call& call);

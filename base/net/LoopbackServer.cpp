@@ -23,6 +23,7 @@ namespace base {
 namespace {
 
 constexpr size_t kFirstPiece = 64 << 10;
+constexpr size_t kReadAhead = 4 << 10;
 /// A quarter of the descriptors that a program usually has: files need some, too.
 constexpr size_t kMostPeers = 256;
 
@@ -173,7 +174,7 @@ bool Connection::write(std::string_view head, const FilePart& part) {
 
 std::string Connection::peek(size_t size) {
   while (buffered_.size() < size) {
-    std::string more(size, '\0');
+    std::string more(std::max(size, kReadAhead), '\0');
     const ssize_t count = ::recv(descriptor_, more.data(), more.size(), 0);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0) break;

@@ -107,18 +107,18 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
 
   bool isOpen = true;
   while (isOpen) {
-    auto packet = connection.read(kHeadSize);
-    if (!packet) break;
+    const std::string head = connection.peek(kHeadSize);
+    if (head.size() < kHeadSize || !head.starts_with(kMagic)) break;
     const auto size =
-        base::ByteReader::numberAt<uint32_t>(packet->data() + kMagic.size(), base::ByteOrder::big);
-    if (!packet->starts_with(kMagic) || size < kHeadSize || size > kLargestPacket) break;
+        base::ByteReader::numberAt<uint32_t>(head.data() + kMagic.size(), base::ByteOrder::big);
+    if (size < kHeadSize || size > kLargestPacket) break;
     const auto arriving = packets_.begin();
-    connection.setReadTimeout(kLongestStallMs);
-    const auto rest =
-        connection.read(size - kHeadSize, [&](size_t count) { return arriving->mayHold(count); });
-    connection.setReadTimeout(0);
-    if (!rest) break;
-    *packet += *rest;
+    const bool isWhole = connection.holds(size);  // as most are
+    if (!isWhole) connection.setReadTimeout(kLongestStallMs);
+    const auto packet =
+        connection.read(size, [&](size_t count) { return arriving->mayHold(count); });
+    if (!isWhole) connection.setReadTimeout(0);
+    if (!packet) break;
     for (const AccessReply& reply : server_.answer(client, *packet)) {
       if (reply.delay.count() > 0) base::pause(reply.delay);
       line->send(reply.bytes);

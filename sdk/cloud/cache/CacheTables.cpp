@@ -169,8 +169,9 @@ void CacheTables::create(base::Database& database) const {
   database.execute(R"(
     CREATE INDEX IF NOT EXISTS dir_by_parent ON table_dir (pdirkey);
     CREATE INDEX IF NOT EXISTS file_by_parent ON table_file (pdirkey);
-    DROP INDEX IF EXISTS file_by_category;  -- of older caches, without the ids
-    CREATE INDEX IF NOT EXISTS file_in_category ON table_file (type, mtime, id);
+    DROP INDEX IF EXISTS file_by_category;  -- of older caches, which held less
+    DROP INDEX IF EXISTS file_in_category;
+    CREATE INDEX IF NOT EXISTS file_of_category ON table_file (type, mtime, id, written);
     CREATE INDEX IF NOT EXISTS file_by_group ON table_file (group_id) WHERE group_id IS NOT NULL;
     CREATE TABLE IF NOT EXISTS table_dir_version (dirkey PRIMARY KEY NOT NULL, version, load_since);
     CREATE TABLE IF NOT EXISTS table_dirkey (dirkey PRIMARY KEY NOT NULL);

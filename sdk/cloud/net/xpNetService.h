@@ -1,5 +1,7 @@
 #pragma once
 
+#include <google/protobuf/arena.h>
+
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -41,8 +43,12 @@ class xpNetService {
                        std::unique_ptr<Request> request,
                        std::type_identity_t<cloud::MessageBlock<Response>> callback,
                        const cloud::Login& login = cloud::currentLogin()) {
+    // The entries of a long list share one piece of memory.
+    const auto arena = std::make_shared<google::protobuf::Arena>();
+    std::shared_ptr<Response> response(
+        arena, google::protobuf::Arena::CreateMessage<Response>(arena.get()));
     exchange(
-        command.service, command.number, *request, std::make_shared<Response>(),
+        command.service, command.number, *request, std::move(response),
         [callback = std::move(callback)](int code, std::shared_ptr<Message> message) {
           callback(code, std::static_pointer_cast<const Response>(std::move(message)));
         },

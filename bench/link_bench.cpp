@@ -170,7 +170,7 @@ struct Relay final : QelTransferCallback, std::enable_shared_from_this<Relay> {
 
 void measureRoundTrips() {
   const base::testing::TempFolder folder;
-  service::Cloud cloud(folder / "cloud");
+  service::Cloud cloud(folder / "cloud", {}, base::Durable::machine);  // as at home
   cloud.addUser(1, "Ada");
   service::AccessServer server(cloud, {kKey, "secret of tickets"});
   const service::AccessPort port(

@@ -19,6 +19,7 @@
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/files/KeyValueStore.h"
+#include "platform/keys/Keychain.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
@@ -28,7 +29,7 @@ using platform::Queue;
 namespace {
 
 constexpr int64_t kRecountSeconds = 10;
-/// Of the link: a try to tell the cloud of the sign-out is over.
+/// Of the link: the first try to tell the cloud of a sign-out is over.
 const QString kLinkLogoutEnded = QStringLiteral("QelLogoutEnded");
 /// A cloud that is slower hears of it later.
 constexpr double kLongestGoodbye = 3;  // s
@@ -69,6 +70,7 @@ void wipe(const std::function<void()>& completion) {
   const auto& login = ZVLoginManager::sharedInstance();
   for (const ZelvarUserPtr& user : login->loginHistory()) login->deleteLoginHistory(user);
   platform::UserDefaults::standard()->clear();
+  platform::Keychain::shared()->startOver();  // no login could be stored in an unreadable one
   Queue::global().async([completion] {
     const QStringList kept = unsentNotes() + filesOfOtherApps();
     for (const QString& folder :
@@ -131,9 +133,13 @@ void CloudSettingManager::resetApp(std::function<void()> completion) {
     if (awaited->isEmpty()) Queue::main().async([completion] { wipe(completion); });
     observer_.remove(name);
   };
-  for (const QString& name : QStringList(*awaited)) {
-    observer_.observe(name, [ended, name](const auto&) { ended(name); });
-  }
+  observer_.observe(kLogoutFinishedNotification,
+                    [ended](const auto&) { ended(kLogoutFinishedNotification); });
+  // An earlier user's may end meanwhile, too.
+  observer_.observe(kLinkLogoutEnded, [ended, uid = ZVLoginManager::sharedInstance()->uid()](
+                                          const platform::Notification& note) {
+    if (note.value("uid") == uid) ended(kLinkLogoutEnded);
+  });
   Queue::main().after(kLongestGoodbye, [ended] { ended(kLinkLogoutEnded); });
   ZVLoginManager::sharedInstance()->logoutWithTips();
 }

@@ -89,6 +89,7 @@ class SignOut final : public QelLogoutCallback, public std::enable_shared_from_t
 
   void send(const std::shared_ptr<QelRequest>& logoff) {
     listener_ = std::dynamic_pointer_cast<QelLogoutCallback>(logoff->callback);
+    uid_ = logoff->uid;
     logoff->callback = shared_from_this();
     context_.requestManager->send(logoff);
   }
@@ -110,7 +111,9 @@ class SignOut final : public QelLogoutCallback, public std::enable_shared_from_t
  private:
   void tryEnded(bool isSettled) {
     const auto& phone = context_.dataSource->localSystem;
-    if (phone) phone->postNotification("QelLogoutEnded", BridgeObject{});
+    if (phone && !uid_.empty()) {
+      phone->postNotification("QelLogoutEnded", std::map<std::string, BridgeObject>{{"uid", uid_}});
+    }
     if (ticket_.empty()) return;
     if (isSettled) return change(context_, [this](Tickets& all) { all.erase(ticket_); });
     const auto self = shared_from_this();
@@ -124,6 +127,8 @@ class SignOut final : public QelLogoutCallback, public std::enable_shared_from_t
   /// place cannot read the request and hangs up for ever, so there the tries have an end.
   base::Millis pause_ = kPause;
   std::shared_ptr<QelLogoutCallback> listener_;
+  /// Empty from the second try on.
+  std::string uid_;
 };
 
 }  // namespace

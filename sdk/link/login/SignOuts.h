@@ -10,7 +10,8 @@ class QelRequest;
 /// after a restart, and while somebody else is signed in. Both on the SDK task.
 namespace qel {
 
-/// The request's callback hears how the first try ends, and the phone "QelLogoutEnded" of each.
+/// The request's callback hears how the first try ends, and the phone "QelLogoutEnded" with the
+/// "uid".
 void tellOfSignOut(QelContext& context, const std::shared_ptr<QelRequest>& logoff);
 /// Those that earlier starts have left.
 void tellOfEarlierSignOuts(QelContext& context);

@@ -8,6 +8,7 @@
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/account/tests/AccountTest.h"
+#include "base/Files.h"
 #include "base/testing/ResourceLimit.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
@@ -197,6 +198,38 @@ TEST_F(AccountTest, AResetOnAFullDiskLeavesNobodySignedIn) {
   phone.restart();
   pass();
   EXPECT_EQ(state(), ZVLoginState::loggedOut);
+}
+
+TEST_F(AccountTest, AResetWaitsForItsOwnLogoutWhileAnEarlierOneEnds) {
+  faults().add({.kind = Fault::code, .value = 1002, .command = "qel.logoff"});
+  phone.signOut();
+  phone.signIn(World::kOtherUser);
+  faults().add({.kind = Fault::late, .value = 2000, .times = 2, .command = "qel.logoff"});
+  const size_t sent = faults().count("qel.logoff");
+  ASSERT_TRUE(world.machine.runUntil([&] { return faults().count("qel.logoff") > sent; }, 5min));
+  pass(1s);
+  phone.await<>([](auto done) { settings().resetApp(done); });
+  pass();
+  EXPECT_EQ(faults().count("qel.logoff"), sent + 2);
+  const auto log = phone.get([] {
+    NewQelSdkHelper::sharedInstance()->flushLog();
+    return platform::files::read(NewQelSdkHelper::sharedInstance()->showLogFile());
+  });
+  EXPECT_FALSE(log && log->contains("700101")) << log->toStdString();
+}
+
+TEST_F(AccountTest, AfterAResetLoginsAreStoredAgainThoughTheKeychainWasDamaged) {
+  phone.kill();
+  for (const char* const name : {"keychain", "keychain.copy"}) {
+    ASSERT_TRUE(base::replaceFile(phone.folder() / name, "damaged"));
+  }
+  phone.start();
+  phone.signIn(World::kUser);
+  phone.await<>([](auto done) { settings().resetApp(done); });
+  phone.restart();
+  phone.signIn(World::kUser);
+  phone.restart();
+  EXPECT_EQ(state(), ZVLoginState::loggedIn);
 }
 
 TEST_F(AccountTest, TheCacheIsCountedInTheBackgroundAndCleared) {

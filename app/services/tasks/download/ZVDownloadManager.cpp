@@ -35,6 +35,14 @@ const QString kIsMissingInAlbum = QStringLiteral("isMissingInAlbum");
 /// Beside it, once the user has taken the task out of the list.
 const QString kIsCleared = QStringLiteral("isCleared");
 
+/// Of a task whose file the album has not taken. The app has a text for each.
+int errorCodeFor(const Error& refusal) {
+  constexpr int kNoPhotoAccess = 90000002;
+  constexpr int kNotForAlbum = 90000003;
+  if (refusal.code == platform::photos::kDiskFailed) return ZVDownloadUtil::kNoFreeSpace;
+  return refusal.code == platform::photos::kNoAccess ? kNoPhotoAccess : kNotForAlbum;
+}
+
 bool isMedia(const ZVTaskInfo& task) {
   return albumTypeOf(task.fileName()) != ZVAssetInfo::Type::unknown;
 }
@@ -169,7 +177,7 @@ void ZVDownloadManager::trySaveToAlbum(const ZVTaskInfoPtr& task) {
         if (!isMissingInAlbum(*task)) return;
         if (!success && !hasCopy()) return fetchForAlbum(task);
         albumIsDone(*task);
-        if (error.code == platform::photos::kDiskFailed) return albumIsFull(task);
+        if (!success) return albumRefused(task, error);
         if (isInFinishList(task)) return saveDBTask(task);
         if (!isListed(*task)) forgetTask(task);
         discardFiles({task});
@@ -178,11 +186,11 @@ void ZVDownloadManager::trySaveToAlbum(const ZVTaskInfoPtr& task) {
 
 /// The task has not done what the user asked for after all. Started again, it goes on with the copy
 /// that is there.
-void ZVDownloadManager::albumIsFull(const ZVTaskInfoPtr& task) {
+void ZVDownloadManager::albumRefused(const ZVTaskInfoPtr& task, const Error& reason) {
   if (findTask(*task)) return;  // it has been asked for anew
   forgetTask(task);
   appendTask(task);
-  task->setErrorCode(ZVDownloadUtil::kNoFreeSpace);
+  task->setErrorCode(errorCodeFor(reason));
   task->setStatus(ZVTaskStatus::failed);
   saveDBTask(task);
   taskListChanged();

@@ -35,7 +35,7 @@ class ZVDownloadManager final : public ZVTaskManager {
   void runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run, const platform::Error& error);
   void processTaskSuccess(const ZVDownloadTaskInfoPtr& task);
   void trySaveToAlbum(const ZVTaskInfoPtr& task);
-  void albumIsFull(const ZVTaskInfoPtr& task);
+  void albumRefused(const ZVTaskInfoPtr& task, const platform::Error& reason);
   void fetchForAlbum(const ZVTaskInfoPtr& task);
   void retryLater(const ZVTaskInfoPtr& task, uint64_t run);
 

@@ -86,14 +86,14 @@ void ZVDownloadUtil::downloadFile(const ZelvarFilePtr& file, int64_t downloadTyp
     return completion(ZVLocalFileManager::localFilePath(*file), {});
   }
   downloadQueue().runHereOrAsync([=, self = sharedInstance()] {
-    RequestPtr& entry = self->downloadFiles_[file->fid()];
-    const bool isFirst = !entry;
-    if (isFirst) entry = std::make_shared<Request>(Request{.file = file});
-    if (progress) entry->progresses.push_back(progress);
-    entry->completions.push_back(completion);
+    const bool isFirst = !self->downloadFiles_.contains(file->fid());
+    if (isFirst) self->downloadFiles_[file->fid()] = std::make_shared<Request>(Request{file});
+    const RequestPtr request = self->downloadFiles_.value(file->fid());
+    if (progress) request->progresses.push_back(progress);
+    request->completions.push_back(completion);
     if (isFirst) {
-      self->fetchLink(entry, downloadType);
-    } else if (entry->key.isNull()) {
+      self->fetchLink(request, downloadType);
+    } else if (request->key.isNull()) {
       platform::logInfo(kModuleDownload, "有相同的文件id正在获取下载链接中");
     }
   });

@@ -532,6 +532,21 @@ TEST_F(Downloads, HaveFailedWhenTheAlbumHasNoRoomAndCanBeRepeated) {
   EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(), 1);
 }
 
+TEST_F(Downloads, HaveFailedWhenTheAlbumRefusesThem) {
+  const auto damaged = cloudFile("damaged.jpg", content(1, 5000));
+  const auto photo = cloudFile("photo.jpg", read(notePicture(1)));
+  const auto failureOf = [&](const ZelvarFilePtr& file) {
+    download(file, Flag::saveToAlbum);
+    settle();
+    const ZVTaskInfoList tasks = unfinished<ZVDownloadManager>();
+    return tasks.empty() ? QString() : tasks.back()->showInfo();
+  };
+  EXPECT_EQ(failureOf(damaged), "相册无法保存这个文件");
+  phone.run(
+      [] { PhotoLibrary::shared()->setAuthorization(platform::photos::Authorization::denied); });
+  EXPECT_EQ(failureOf(photo), "没有访问照片的权限，无法保存到相册");
+}
+
 TEST_F(Downloads, QueuedOnesTakeOnWhatIsAskedForLater) {
   setNetwork(Network::cellular);
   const auto file = cloudFile("beach.jpg", read(notePicture(3)));

@@ -269,8 +269,11 @@ void PhotoLibrary::deleteAssets(Assets assets, std::function<void(const Error&)>
 
 Error PhotoLibrary::moveToTrash(const Assets& assets) {
   if (authorization() != Authorization::authorized) return failure(kNoAccess, "没有访问照片的权限");
+  scan();  // an edit may have kept size and date
   const auto failed = std::ranges::count_if(assets, [this](const AssetPtr& asset) {
-    return folder_.holds(asset->file) && !folder_.moveToTrash(asset->file);
+    const AssetPtr now = snapshot()->assetWithIdentifier(asset->localIdentifier);
+    const bool isEdited = now && now->changedNs != asset->changedNs;
+    return folder_.holds(asset->file) && (isEdited || !folder_.moveToTrash(asset->file));
   });
   scan();
   return failed == 0 ? Error() : failure(kDiskFailed, QString("有%1个项目无法删除").arg(failed));

@@ -161,6 +161,25 @@ TEST_F(Albums, ARewrittenFileIsAnotherAssetAndIsNotDeletedForTheOldOne) {
   EXPECT_NE(album().at(0)->localID(), old->localID());
 }
 
+TEST_F(Albums, AnEditThatKeepsSizeAndDateSavesThePhotoFromItsDeletion) {
+  writePhoto(path("a.jpg"), 1);
+  startWithAccess();
+  const ZVAssetInfoList records = album();
+  const QFileInfo before(path("a.jpg"));
+  const QDateTime changed = before.metadataChangeTime();
+  const QDateTime date = before.lastModified();
+  do {  // the disk's clock is coarse
+    QFile file(path("a.jpg"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(before.size() - 4));
+    file.write("edit");
+    ASSERT_TRUE(file.flush() && file.setFileTime(date, QFileDevice::FileModificationTime));
+  } while (QFileInfo(path("a.jpg")).metadataChangeTime() == changed);
+
+  EXPECT_EQ(remove(records, "删除"), false);
+  EXPECT_TRUE(QFile::exists(path("a.jpg")));
+  EXPECT_EQ(remove(album(), "删除"), true);
+}
+
 TEST_F(Albums, AFileThatStillGrowsIsNotListedAndADamagedOneIs) {
   startWithAccess();
   QFile file(path("copy.mp4"));

@@ -257,7 +257,8 @@ void Alert::arrangeSheet() {
   box_->setFrame(QRectF(kSheetEdge, bottom - y, width, y));
 }
 
-void Alert::viewDidAppear(bool) {
+/// People type while it still comes in.
+void Alert::viewWillAppear(bool) {
   if (!fields_.empty()) fields_.front()->becomeFocus();
 }
 

@@ -56,7 +56,7 @@ class Alert : public ViewController {
   static std::vector<std::shared_ptr<Alert>> open();
 
   void viewDidLoad() override;
-  void viewDidAppear(bool animated) override;
+  void viewWillAppear(bool animated) override;
   void viewDidDisappear(bool animated) override;
   void viewDidLayoutSubviews() override;
   void touchesEnded(const Touch& touch) override;

@@ -106,15 +106,16 @@ void SearchController::viewDidLoad() {
   view()->add(bar_);
 }
 
-/// The bar takes the place of the navigation bar, which comes back for a page pushed from here.
+/// The bar takes the place of the navigation bar, which comes back for a page pushed from here. Its
+/// field takes the keyboard at once: people type while the page still fades in.
 void SearchController::viewWillAppear(bool animated) {
+  if (isBeingPresented()) bar_->field().becomeFocus();
   NavigationController* navigation = presenting() ? presenting()->navigationController() : nullptr;
   if (navigation) navigation->setBarHidden(true, animated);
 }
 
 void SearchController::viewDidAppear(bool) {
   if (!isBeingPresented()) return;
-  bar_->field().becomeFocus();
   if (const auto delegate = delegate_.lock()) delegate->didPresentSearch(*this);
   update();
 }

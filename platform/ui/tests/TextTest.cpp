@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/Format.h"
+#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/SearchController.h"
 #include "platform/ui/testing/Phone.h"
@@ -285,6 +286,35 @@ TEST(Search, DoesNotBeginAgainWhenAPageOverItGoes) {
   phone.driver.settle();
   EXPECT_EQ(delegate->presented, 0);
   phone.run([&] { search.reset(), home.reset(); });
+}
+
+TEST(TextInput, TakesWhatIsTypedWhileItsPageStillComesIn) {
+  Phone phone;
+  std::shared_ptr<ViewController> home;
+  std::shared_ptr<SearchController> search;
+  std::shared_ptr<TextField> name;
+  phone.show([&] { return home = std::make_shared<ViewController>(); });
+  phone.run([&] {
+    search = std::make_shared<SearchController>(std::make_shared<ViewController>());
+    home->present(search, true);
+  });
+  phone.driver.wait(0.02);
+  phone.driver.type("照片");
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_EQ(search->searchBar().text(), "照片");
+    const auto question = Alert::make("新建文件夹");
+    name = question->addTextField("名称");
+    question->show(search.get());
+  });
+  phone.driver.wait(0.02);
+  phone.driver.type("旅行");
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_EQ(name->text(), "旅行");
+    EXPECT_EQ(search->searchBar().text(), "照片");
+    name.reset(), search.reset(), home.reset();
+  });
 }
 
 TEST(BalancedText, HasLinesOfAboutOneLengthAndCutsNoWord) {

@@ -24,6 +24,15 @@ class WebView::Surface final : public ui::View {
 
 namespace {
 
+/// What the event types; null for one that does not.
+QString textOf(const QEvent& event) {
+  if (event.type() == QEvent::InputMethod) {
+    const auto& typed = static_cast<const QInputMethodEvent&>(event);
+    return typed.commitString() + typed.preeditString();
+  }
+  return event.type() == QEvent::KeyPress ? static_cast<const QKeyEvent&>(event).text() : QString();
+}
+
 /// Drags scroll; everything else is the page's.
 class PageScroll final : public ui::ScrollView {
  public:
@@ -133,19 +142,31 @@ void WebView::keyEvent(QKeyEvent& event) {
 void WebView::setTakesKeys(bool takes) {
   takesKeys_ = takes;
   if (!takes) return;
-  for (const auto& event : std::exchange(waitingKeys_, {})) keyEvent(*event);
+  for (const auto& event : std::exchange(waitingKeys_, {})) {
+    if (event->type() == QEvent::InputMethod) {
+      inputMethodEvent(static_cast<QInputMethodEvent&>(*event));
+    } else {
+      keyEvent(static_cast<QKeyEvent&>(*event));
+    }
+  }
 }
 bool WebView::hasWaitingText() const {
   return std::ranges::any_of(waitingKeys_, [](const auto& event) {
-    return event->type() == QEvent::KeyPress && !event->text().isEmpty() &&
-           event->text()[0].isPrint();
+    const QString text = textOf(*event);
+    return !text.isEmpty() && text[0].isPrint();
   });
 }
 void WebView::inputMethodEvent(QInputMethodEvent& event) {
-  if (page_) page_->inputMethodEvent(event);
+  if (!takesKeys_) {
+    waitingKeys_.emplace_back(event.clone());
+  } else if (page_) {
+    page_->inputMethodEvent(event);
+  }
 }
 QVariant WebView::inputMethodQuery(Qt::InputMethodQuery query) {
   if (!page_) return {};
+  // A page that has not loaded has no field yet, and would turn the input method off.
+  if (!takesKeys_ && query == Qt::ImEnabled) return true;
   const QVariant answer = page_->inputMethodQuery(query);
   if (query != Qt::ImCursorRectangle) return answer;
   return convert(answer.toRectF(), nullptr);

@@ -86,7 +86,8 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   std::shared_ptr<ui::ScrollView> scroll_;
   ui::Weak<WebViewDelegate> delegate_;
   QString title_;
-  std::vector<std::unique_ptr<QKeyEvent>> waitingKeys_;
+  /// What was typed while it took no keys, also through an input method.
+  std::vector<std::unique_ptr<QEvent>> waitingKeys_;
   bool takesKeys_ = true;
   double progress_ = 0;
   bool loading_ = false;

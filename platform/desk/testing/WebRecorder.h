@@ -59,7 +59,9 @@ class WebRecorder final : public WebPage {
     if (what == Mouse::up) note(QString("click %1,%2").arg(at.x()).arg(at.y()));
   }
   void keyEvent(QKeyEvent& event) override { note("key " + event.text()); }
-  void inputMethodEvent(QInputMethodEvent&) override {}
+  void inputMethodEvent(QInputMethodEvent& event) override {
+    note("commit " + event.commitString());
+  }
   QVariant inputMethodQuery(Qt::InputMethodQuery) override { return {}; }
   void setFocused(bool focused) override { note(focused ? "focus" : "blur"); }
 

@@ -506,6 +506,10 @@ TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
     QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
     ASSERT_TRUE(ui::KeyTarget::current());
     ui::KeyTarget::current()->keyEvent(key);
+    QInputMethodEvent proposal;
+    proposal.setCommitString("你好");
+    EXPECT_TRUE(ui::KeyTarget::current()->inputMethodQuery(Qt::ImEnabled).toBool());
+    ui::KeyTarget::current()->inputMethodEvent(proposal);
   });
   EXPECT_FALSE(web->calls.contains("key a"));
   driver.settle();
@@ -517,6 +521,7 @@ TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
   const qsizetype focus = web->calls.indexOf(QRegularExpression(".*focus\\(\\);"));
   EXPECT_GE(focus, 0);
   EXPECT_GT(web->calls.indexOf("key a"), focus);
+  EXPECT_GT(web->calls.indexOf("commit 你好"), web->calls.indexOf("key a"));
 }
 
 TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {

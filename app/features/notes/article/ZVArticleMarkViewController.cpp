@@ -101,20 +101,20 @@ void ZVArticleMarkViewController::reLayoutNoteView() {
 
 // --- The remark ---
 
+/// What that page leaves as it was is not its own: another may have saved a remark since.
 void ZVArticleMarkViewController::gotoNoteRemarkViewController() {
+  const QString before = remarkTextView_->text();
   const auto page = std::make_shared<ZVNoteRemarkViewController>(
-      remarkTextView_->text(), weakly([this](const QString& remark) { keepDraft(remark); }),
-      weakly([this](const QString& remark) {
+      before, weakly([this, before](const QString& remark) {
+        remark == before ? noteWrapper_->dropDraft() : noteWrapper_->keepDraftWithMark(remark);
+      }),
+      weakly([this, before](const QString& remark) {
+        if (remark == before) return noteWrapper_->dropDraft();
         remarkTextView_->setText(remark);
         reLayoutNoteView();
         saveRemark();
       }));
   displayViewController(*this, page, CloudTransitionStyle::present, true);
-}
-
-void ZVArticleMarkViewController::keepDraft(const QString& remark) const {
-  if (remark == noteWrapper_->noteRemarks()) return noteWrapper_->dropDraft();
-  noteWrapper_->keepDraftWithMark(remark);
 }
 
 /// At once: there are more ways out of the page than its back button.

@@ -27,7 +27,6 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   void showRemark();
   void loadContent();
   void gotoNoteRemarkViewController();
-  void keepDraft(const QString& remark) const;
   void saveRemark() const;
   void backButtonAction() { hideViewControllerAnimated(*this, true); }
 

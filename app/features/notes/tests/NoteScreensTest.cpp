@@ -934,6 +934,26 @@ TEST_F(NoteScreens, ARemarkIsGivenUpOnlyByACancel) {
   }
 }
 
+TEST_F(NoteScreens, ARemarkPageThatChangesNothingLeavesWhatAnotherOneHasSaved) {
+  const ZelvarNotePtr note = addNote({}, "http://example.org/story");
+  open(note);
+  std::string remark;
+  for (const char* const end : {"完成", "取消"}) {
+    tap("备注");
+    open(note);
+    tap("备注");
+    driver.type("more");
+    remark += "more";
+    tap("完成");
+    tap(ui::picture("navbar_ic_back"));
+    tap(end);
+    phone.restart();
+    EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), remark) << end;
+    showList();
+    open(note);
+  }
+}
+
 TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {
   const ZelvarNotePtr note = addNote({}, "http://example.org/story");
   open(note);

@@ -47,16 +47,28 @@ void addNote(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::Not
   reply.set_note_type(info.note_type());
 }
 
+/// Whether another device has changed the note since the one that deletes it read it.
+bool hasUnseenText(Account& account, const std::string& id, uint64_t known) {
+  const std::optional<zelvar::NoteItem> note = lookUpNote(account, id);
+  return note && known != 0 && known != note->basic_info().modify_time();
+}
+
 void removeNote(Account& account, const zelvar::NoteDeleteMsgReq& request,
                 zelvar::NoteDeleteMsgRsp& reply) {
-  for (const std::string& id : request.note_ids()) {
+  for (int i = 0; i < request.note_ids_size(); ++i) {
+    const std::string& id = request.note_ids(i);
+    auto& result = *reply.add_results();
+    result.set_note_id(id);
+    result.set_ret_code(0);
+    const uint64_t known = i < request.modify_times_size() ? request.modify_times(i) : 0;
+    if (hasUnseenText(account, id, known)) {
+      result.set_ret_code(static_cast<int>(Code::noteChanged));
+      continue;
+    }
     zelvar::NoteItem gone;
     gone.mutable_basic_info()->set_note_id(id);
     gone.mutable_basic_info()->set_deleted(1);
     keepNote(account, gone);
-    auto& result = *reply.add_results();
-    result.set_note_id(id);
-    result.set_ret_code(0);
   }
 }
 

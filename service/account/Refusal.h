@@ -21,6 +21,7 @@ enum class Code {
   passwordLocked = 1914,
   badRequest = 190013,
   noNote = 213004,
+  noteChanged = 213005,
 };
 
 /// Thrown by whoever answers a command.

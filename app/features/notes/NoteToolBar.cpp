@@ -5,6 +5,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareManager.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
@@ -66,9 +67,11 @@ void NoteToolBar::deleteNote() {
   const auto ended = [note, failureText = deleteFailureText_,
                       deleted = weakly([this] { didDeleteNote(); })](
                          const ZelvarNoteRetList& results, const Error& error) {
-    if (error) return ZVMessageTip::error(cloudErrorDesc(error, failureText));
+    if (error) return actions::showFailure(error, failureText);
     for (const ZelvarNoteRetPtr& result : results) {
-      if (result->retCode() != 0) return ZVMessageTip::error(failureText);
+      if (result->retCode() == 0) continue;
+      const Error refusal = cloudErrorWithCodeDesc(static_cast<int>(result->retCode()));
+      return actions::showFailure(refusal, failureText);
     }
     deleted();  // before others hear of it, among them all editors
     ZVMessageTip::success("笔记删除成功");
@@ -76,7 +79,7 @@ void NoteToolBar::deleteNote() {
     ZVNotification::postNotificationName(kFileRemovedNotification,
                                          std::make_shared<ZelvarItemList>(ZelvarItemList{note}));
   };
-  ZVNoteTaskManager::sharedInstance()->deleteNotes({note->fid()}, platform::onMain(ended));
+  ZVNoteTaskManager::sharedInstance()->deleteNotes({note}, platform::onMain(ended));
 }
 
 void NoteToolBar::didDeleteNote() {

@@ -52,10 +52,8 @@ bool isNoteRecord(const ZelvarItemPtr& item) {
 
 /// The request can succeed while single notes stay.
 void deleteNotes(const ZelvarNoteList& notes, const BatchedRun::Done& done) {
-  QStringList ids;
-  for (const ZelvarNotePtr& note : notes) ids << note->fid();
   ZVNoteTaskManager::sharedInstance()->deleteNotes(
-      ids, [done](const ZelvarNoteRetList& results, platform::Error error) {
+      notes, [done](const ZelvarNoteRetList& results, platform::Error error) {
         for (const ZelvarNoteRetPtr& result : results) {
           if (result->retCode() != 0 && !error) {
             error = cloudErrorWithCodeDesc(static_cast<int>(result->retCode()));

@@ -230,7 +230,8 @@ class ZelvarSDK {
   void addNote(const ZelvarNotePtr& note, Block<ZelvarNotePtr> block);
   /// With an error the number is its code.
   void modifyNote(const ZelvarNotePtr& note, Block<uint64_t, QByteArray> block);
-  void deleteNote(const QStringList& noteIDs, Block<ZelvarNoteRetList> block);
+  /// One that has changed since its record was read stays, and says so in its result.
+  void deleteNote(const ZelvarNoteList& notes, Block<ZelvarNoteRetList> block);
   void fetchNoteList(SyncBlock<ZelvarNoteList> block);
   void fetchNoteDetail(const QString& noteID, Block<ZelvarNotePtr> block);
   void starNote(const QString& noteID, bool star, StatusBlock block);

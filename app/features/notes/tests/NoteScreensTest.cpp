@@ -867,6 +867,27 @@ TEST_F(NoteScreens, StarsAndDeletes) {
   EXPECT_FALSE(driver.sees("编辑"));
 }
 
+TEST_F(NoteScreens, ADeletionSparesWhatAnotherDeviceHasWrittenUntilItWasSeen) {
+  const ZelvarNotePtr note = addNote("body");
+  open(note);
+  zelvar::NoteModifyMsgReq theirs;
+  theirs.set_note_id(note->fid().toStdString());
+  theirs.set_title(title);
+  theirs.mutable_html_text()->set_html_content("body and more");
+  world.inCloud(
+      [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteModifyMsgRsp>(14003, theirs); });
+  driver.tap(kTrash);
+  driver.settle();
+  tap("删除笔记");
+  EXPECT_TRUE(driver.sees("笔记已在其他设备上修改，请查看后再删除"));
+  EXPECT_EQ(inCloud(), "title: body and more");
+  EXPECT_EQ(page.html, "body and more");
+  driver.tap(kTrash);
+  driver.settle();
+  tap("删除笔记");
+  EXPECT_EQ(inCloud(), "");
+}
+
 TEST_F(NoteScreens, ADeletedNoteDoesNotComeBackWithWhatWasTypedLast) {
   for (const bool isSlow : {false, true}) {
     open(addNote("body"));

@@ -159,6 +159,26 @@ void findArrived(QList<UnconfirmedAdd> adds, const QStringList& otherIds,
   });
 }
 
+struct UnconfirmedChange {
+  ZelvarNotePtr note;
+  UnconfirmedSave request;
+};
+
+/// Gives each note the time of that change if it has arrived, so that it does not look like one of
+/// another device. Looks no further when the service is silent.
+void followChanges(QList<UnconfirmedChange> changes, const base::Block& then) {
+  if (changes.isEmpty()) return then();
+  const UnconfirmedChange change = changes.takeFirst();
+  base::shared<ZelvarSDK>()->fetchNoteDetail(change.note->fid(),
+                                             [=](const ZelvarNotePtr& whole, const Error& error) {
+                                               if (ZelvarErrorMessage::isUnanswered(error))
+                                                 return then();
+                                               if (whole && change.request.sent(*whole))
+                                                 change.note->setMtime(whole->mtime());
+                                               followChanges(changes, then);
+                                             });
+}
+
 void removeCachedPicture(const QString& path) {
   if (!NotePictures::isLocalPicture(path) || !ZVFileUtils::checkFileExists(path)) return;
   if (ZVFileUtils::removeFileAtPath(path)) return;
@@ -348,16 +368,26 @@ ZelvarNoteList ZVNoteTaskManager::withUnsentNewNotes(ZelvarNoteList notes) {
 // ---- Deleting.
 
 void ZVNoteTaskManager::deleteNotes(
-    const QStringList& noteIds, std::function<void(const ZelvarNoteRetList&, const Error&)> block) {
-  PATCHABLE(ZVNoteTaskManager::deleteNotes, noteIds, block);
-  onQueue([this, noteIds, block = std::move(block)] {
+    const ZelvarNoteList& notes,
+    std::function<void(const ZelvarNoteRetList&, const Error&)> block) {
+  PATCHABLE(ZVNoteTaskManager::deleteNotes, notes, block);
+  ZelvarNoteList records = notes;
+  for (ZelvarNotePtr& note : records) note = copyOf(*note);
+  onQueue([this, records, block = std::move(block)] {
     openLists();
-    QStringList inCloud;
-    for (const QString& listed : noteIds) {
-      const QString id = sent_.currentId(listed);
-      const ZVTaskInfoPtr save = findTask(id);
-      const bool isNew = save && addsNote(*save);
-      isNew ? dropUnsentNote(id) : inCloud.append(id);
+    ZelvarNoteList inCloud;
+    QList<UnconfirmedChange> changes;
+    for (const ZelvarNotePtr& note : records) {
+      sent_.followId(*note);
+      sent_.followTime(*note);
+      const ZVTaskInfoPtr save = findTask(note->fid());
+      if (save && addsNote(*save)) {
+        dropUnsentNote(note->fid());
+        continue;
+      }
+      inCloud.append(note);
+      const auto request = save ? UnconfirmedSave::of(*save) : std::nullopt;
+      if (request) changes.push_back({note, *request});
     }
     if (inCloud.isEmpty()) return block({}, {});
     QList<UnconfirmedAdd> adds;
@@ -371,18 +401,20 @@ void ZVNoteTaskManager::deleteNotes(
       if (!hasLaterText) dropUnsentNote(add.taskId);
     });
     // Recent and the search show the service's copy of a note whose save is unanswered.
-    findArrived(adds, sent_.newIds(), [inCloud, dropSave, block](const auto& arrived) {
-      base::shared<ZelvarSDK>()->deleteNote(
-          inCloud, [arrived, dropSave, block](const auto& results, const Error& error) {
-            for (const ZelvarNoteRetPtr& result : results) {
-              if (result->retCode() != 0) continue;
-              sharedInstance()->dropUnsentNote(result->noteID());
-              if (const auto add = arrived.find(result->noteID()); add != arrived.end()) {
-                dropSave(*add);
-              }
-            }
-            block(results, error);
-          });
+    findArrived(adds, sent_.newIds(), [=](const auto& arrived) {
+      const auto answered = [=](const ZelvarNoteRetList& results, const Error& error) {
+        for (const ZelvarNoteRetPtr& result : results) {
+          const auto note = std::ranges::find(inCloud, result->noteID(), &ZelvarNote::fid);
+          if (result->retCode() == kNoteHasChangedCode && note != inCloud.end()) {
+            ZVNotification::postNotificationName(kNoteIsSavedNotification, *note);
+          }
+          if (result->retCode() != 0) continue;
+          sharedInstance()->dropUnsentNote(result->noteID());
+          if (const auto add = arrived.find(result->noteID()); add != arrived.end()) dropSave(*add);
+        }
+        block(results, error);
+      };
+      followChanges(changes, [=] { base::shared<ZelvarSDK>()->deleteNote(inCloud, answered); });
     });
   });
 }
@@ -419,8 +451,7 @@ void ZVNoteTaskManager::deleteOnArrival(const ZVTaskInfoPtr& task) {
 void ZVNoteTaskManager::deleteArrived(const ZelvarNotePtr& arrived, const Error& error) {
   if (!arrived) return deletionEnded(error);
   base::shared<ZelvarSDK>()->deleteNote(
-      {arrived->fid()},
-      ofThisSave([this](const auto&, const Error& failed) { deletionEnded(failed); }));
+      {arrived}, ofThisSave([this](const auto&, const Error& failed) { deletionEnded(failed); }));
 }
 
 void ZVNoteTaskManager::deletionEnded(const Error& error) {

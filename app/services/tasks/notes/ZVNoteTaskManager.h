@@ -10,12 +10,15 @@ class ZelvarNoteWrapper;
 /// In a note task's user info: true or absent to add the note, false to modify it.
 inline const QString kIsNewNoteMark = QStringLiteral("isNewNoteMark");
 
-/// The service's code for a note that has been deleted.
+/// The service's codes for a note that has been deleted, and for one that stays because another
+/// device has changed it.
 constexpr int kNoSuchNoteCode = 213004;
+constexpr int kNoteHasChangedCode = 213005;
 
 /// A save has failed and stays in the queue. Carries the note that was handed over.
 inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUploadFailure");
-/// A screen has handed over a save. Carries its record of the note.
+/// A screen has handed over a save, or a deletion has met a text of another device. Carries a
+/// record of the note.
 inline const QString kNoteIsSavedNotification = QStringLiteral("NoteIsSaved");
 /// A save waits for the network.
 inline const QString kNoteWaitsNotification = QStringLiteral("NoteWaits");
@@ -60,10 +63,10 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   /// For a list: these notes of the service and the unsent new ones. Leaves out the service's copy
   /// of a new one whose save is unanswered, also when the user has deleted that meanwhile.
   ZelvarNoteList withUnsentNewNotes(ZelvarNoteList notes);
-  /// As ZelvarSDK::deleteNote(), whatever has become of the notes since a list read them. The
-  /// results are only of those that the service had.
+  /// As ZelvarSDK::deleteNote(), whatever this phone has made of the notes since a list read them.
+  /// The results are only of those that the service had.
   void deleteNotes(
-      const QStringList& noteIds,
+      const ZelvarNoteList& notes,
       std::function<void(const ZelvarNoteRetList& results, const platform::Error&)> block);
 
   /// What is being typed. Unless it is saved or dropped, the next login saves it: the window may be

@@ -1,5 +1,6 @@
 // A user writes, edits and deletes notes while everything goes wrong that can. Once it is calm, the
-// cloud has each note once, with the text written last, and none that was deleted.
+// cloud has each note once, with the text written last, and none that was deleted. With a second
+// device at the same notes, it has every word that nobody has given up.
 
 #include <array>
 #include <list>
@@ -9,40 +10,104 @@
 #include "base/RandomSource.h"
 #include "base/testing/Seeds.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/CloudCaller.h"
 
 namespace {
 
 constexpr int kNoteEvents = 40;
 
-class Notebook : public TaskPhone {
- public:
-  explicit Notebook(uint64_t seed) : TaskPhone(seed) { settle(); }
+class TroubledPhone : public TaskPhone {
+ protected:
+  explicit TroubledPhone(uint64_t seed) : TaskPhone(seed) { settle(); }
 
-  void live() {
-    const std::pair<int, void (Notebook::*)()> events[] = {
-        {3, &Notebook::write},          {4, &Notebook::edit},        {3, &Notebook::goOn},
-        {3, &Notebook::type},           {2, &Notebook::leave},       {3, &Notebook::remove},
-        {3, &Notebook::refresh},        {3, &Notebook::hearOfSaves}, {3, &Notebook::changeNetwork},
-        {2, &Notebook::restart},        {2, &Notebook::signInAgain}, {3, &Notebook::spoilAnswer},
-        {1, &Notebook::restartService}, {3, &Notebook::changeDisk}};
-    std::vector<void (Notebook::*)()> lots;
+  size_t draw(size_t limit) { return world.machine.random().below(limit); }
+  void pass() {
+    const uint64_t until = world.machine.steps() + draw(80);
+    world.machine.runUntil([&] { return world.machine.steps() >= until; }, 1s);
+    if (draw(2) == 0) world.machine.runFor(base::Millis(draw(draw(3) == 0 ? 4000 : 200)));
+  }
+
+  template <class User>
+  void live(std::initializer_list<std::pair<int, void (User::*)()>> events) {
+    std::vector<void (User::*)()> lots;
     for (const auto& [weight, event] : events) lots.insert(lots.end(), weight, event);
     for (int i = 0; i < kNoteEvents; ++i) {
-      (this->*lots[draw(lots.size())])();
+      (static_cast<User*>(this)->*lots[draw(lots.size())])();
       pass();
     }
   }
 
-  void check() {
+  void changeNetwork() { setNetwork(static_cast<Network>(std::min<size_t>(draw(4), 2))); }
+
+  void changeDisk() {
+    if (fullDisk_) return fullDisk_.reset();
+    fullDisk_.emplace();
+  }
+
+  void restartPhone() {
+    // The user is told not to close the app before there is room.
+    if (fullDisk_) {
+      fullDisk_.reset();
+      world.machine.runFor(5s);
+    }
+    phone.restart();
+  }
+
+  void spoilAnswer() {
+    using enum service::AccessFault::Kind;
+    const std::array kinds{never, businessCode, close, closeAfter, twice, late};
+    const size_t kind = draw(kinds.size());
+    world.home.access().faults().add(
+        {kinds[kind], kinds[kind] == late ? 3000 : 77, 1, draw(2) == 0 ? "zelvar." : "140"});
+  }
+
+  void restartService() {
+    world.home.kill();
+    pass();
+    world.home.start();
+  }
+
+  void calmDown() {
     fullDisk_.reset();
     world.home.access().faults().clear();
     setNetwork(Network::wifi);
     for (int i = 0; i < 2; ++i) {
       world.machine.runFor(3min);
-      restart();
+      phone.restart();
     }
     world.machine.runFor(3min);
     EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty());
+  }
+
+ private:
+  std::optional<FullDisk> fullDisk_;
+};
+
+class Notebook : public TroubledPhone {
+ public:
+  explicit Notebook(uint64_t seed) : TroubledPhone(seed) {}
+
+  void live() {
+    TroubledPhone::live<Notebook>({{3, &Notebook::write},
+                                   {4, &Notebook::edit},
+                                   {3, &Notebook::goOn},
+                                   {3, &Notebook::type},
+                                   {2, &Notebook::leave},
+                                   {3, &Notebook::remove},
+                                   {3, &Notebook::refresh},
+                                   {3, &Notebook::hearOfSaves},
+                                   {3, &Notebook::changeNetwork},
+                                   {2, &Notebook::restart},
+                                   {2, &Notebook::signInAgain},
+                                   {3, &Notebook::spoilAnswer},
+                                   {1, &Notebook::restartService},
+                                   {3, &Notebook::changeDisk}});
+  }
+
+  void check() {
+    for (Note& note : notes_) shut(note, false);
+    calmDown();
     QMap<QString, QStringList> found;
     for (const ZelvarNotePtr& note : cloudNotes()) {
       found[note->name()] << note->htmlText()->noteHtmlContent();
@@ -71,12 +136,6 @@ class Notebook : public TaskPhone {
     std::shared_ptr<ZelvarNoteWrapper> editor;
   };
 
-  size_t draw(size_t limit) { return world.machine.random().below(limit); }
-  void pass() {
-    const uint64_t until = world.machine.steps() + draw(80);
-    world.machine.runUntil([&] { return world.machine.steps() >= until; }, 1s);
-    if (draw(2) == 0) world.machine.runFor(base::Millis(draw(draw(3) == 0 ? 4000 : 200)));
-  }
   QString nextText() { return QString("text %1").arg(++made_); }
 
   Note* any(bool isOpen) {
@@ -173,7 +232,7 @@ class Notebook : public TaskPhone {
     const ZelvarNotePtr record = note->editor ? note->editor->note() : listed(*note);
     if (!record) return;
     const auto [results, error] = phone.await<ZelvarNoteRetList, platform::Error>(
-        [&](auto done) { TaskPhone::notes().deleteNotes({record->fid()}, done); });
+        [&](auto done) { TaskPhone::notes().deleteNotes({record}, done); });
     bool hasFailed = static_cast<bool>(error);
     for (const ZelvarNoteRetPtr& result : results) hasFailed |= result->retCode() != 0;
     (hasFailed ? note->mayBeGone : note->isGone) = true;
@@ -185,20 +244,8 @@ class Notebook : public TaskPhone {
     if (note) phone.run([&] { TaskPhone::notes().updateNoteWrapper(*note->editor); });
   }
 
-  void changeNetwork() { setNetwork(static_cast<Network>(std::min<size_t>(draw(4), 2))); }
-
-  void changeDisk() {
-    if (fullDisk_) return fullDisk_.reset();
-    fullDisk_.emplace();
-  }
-
   void restart() {
-    // The user is told not to close the app before there is room.
-    if (fullDisk_) {
-      fullDisk_.reset();
-      world.machine.runFor(5s);
-    }
-    phone.restart();
+    restartPhone();
     for (Note& note : notes_) shut(note, false);
     list_.clear();
   }
@@ -220,29 +267,235 @@ class Notebook : public TaskPhone {
     phone.signIn(app::testing::World::kUser);
   }
 
-  void spoilAnswer() {
-    using enum service::AccessFault::Kind;
-    const std::array kinds{never, businessCode, close, closeAfter, twice, late};
-    const size_t kind = draw(kinds.size());
-    world.home.access().faults().add(
-        {kinds[kind], kinds[kind] == late ? 3000 : 77, 1, draw(2) == 0 ? "zelvar." : "140"});
-  }
-
-  void restartService() {
-    world.home.kill();
-    pass();
-    world.home.start();
-  }
-
   std::list<Note> notes_;
   ZelvarNoteList list_;
   int made_ = 0;
-  std::optional<FullDisk> fullDisk_;
+};
+
+/// Each text grows by one word with each save, so that a missing word is a lost one.
+class SharedNotebook : public TroubledPhone {
+ public:
+  explicit SharedNotebook(uint64_t seed) : TroubledPhone(seed) {}
+
+  void live() {
+    using Self = SharedNotebook;
+    TroubledPhone::live<Self>({{2, &Self::write},
+                               {4, &Self::open},
+                               {4, &Self::goOn},
+                               {2, &Self::type},
+                               {2, &Self::leave},
+                               {5, &Self::remove},
+                               {3, &Self::refresh},
+                               {2, &Self::hearOfSaves},
+                               {2, &Self::changeNetwork},
+                               {2, &Self::restart},
+                               {3, &Self::spoilAnswer},
+                               {1, &Self::restartService},
+                               {1, &Self::changeDisk},
+                               {1, &Self::readElsewhere},
+                               {6, &Self::changeElsewhere},
+                               {2, &Self::removeElsewhere}});
+  }
+
+  void check() {
+    editors_.clear();
+    calmDown();
+    readElsewhere();
+    QStringList words;
+    for (const Theirs& note : theirs_) words << wordsOf(note.text);
+    for (const QString& word : std::as_const(saved_)) {
+      EXPECT_TRUE(words.contains(word) || givenUp_.contains(word)) << word.toStdString();
+    }
+  }
+
+ private:
+  struct Editor {
+    std::shared_ptr<ZelvarNoteWrapper> note;
+    QString text;
+    /// Its last word is typed and not saved.
+    bool isDraft = false;
+  };
+  /// As the other device has read it.
+  struct Theirs {
+    std::string id;
+    uint64_t time = 0;
+    QString text;
+  };
+
+  static QStringList wordsOf(const QString& text) { return text.split(' ', Qt::SkipEmptyParts); }
+  QString newWord(const char* from) { return QString("%1%2").arg(from).arg(++made_); }
+
+  Editor* any() {
+    return editors_.empty() ? nullptr : &*std::next(editors_.begin(), draw(editors_.size()));
+  }
+  void drop(const Editor* editor) {
+    editors_.remove_if([=](const Editor& each) { return &each == editor; });
+  }
+
+  void save(Editor& editor) {
+    if (!std::exchange(editor.isDraft, false)) editor.text += ' ' + newWord("mine");
+    saved_ << wordsOf(editor.text).last();
+    phone.run([&] { editor.note->saveNoteWithTitle("title", editor.text, {}); });
+    unfinished<ZVNoteTaskManager>();
+    ours_.emplace_back(editor.note->note(), wordsOf(editor.text).last());
+  }
+
+  void write() { save(editors_.emplace_back(std::make_shared<ZelvarNoteWrapper>(nullptr))); }
+
+  void refresh() {
+    const auto listed = std::make_shared<ZelvarNoteList>();
+    phone.run([&] {
+      base::shared<ZelvarSDK>()->fetchNoteList([listed](auto list, auto...) { *listed = list; });
+    });
+    world.machine.runFor(base::Millis(draw(1000)));
+    list_ = phone.get([&] { return notes().withUnsentNewNotes(*listed); });
+  }
+
+  void open() {
+    if (draw(2) == 0) refresh();
+    if (list_.isEmpty()) return;
+    const ZelvarNotePtr record = list_[draw(list_.size())];
+    const auto shows = [&](const Editor& each) { return each.note->isOfThisNote(record); };
+    if (phone.get([&] { return std::ranges::any_of(editors_, shows); })) return;
+    const auto editor = std::make_shared<ZelvarNoteWrapper>(copyOf(*record));
+    const auto [isThere] =
+        phone.await<bool>([&](auto done) { editor->fetchNoteContentIfNeeded(done); });
+    if (isThere) editors_.emplace_back(editor, editor->content());
+  }
+
+  void goOn() {
+    if (Editor* const editor = any()) save(*editor);
+  }
+
+  void type() {
+    Editor* const editor = any();
+    if (!editor) return;
+    if (!std::exchange(editor->isDraft, true)) editor->text += ' ' + newWord("typed");
+    phone.run([&] { editor->note->keepDraftWithTitle("title", editor->text, {}); });
+    unfinished<ZVNoteTaskManager>();
+  }
+
+  void leave() {
+    Editor* const editor = any();
+    if (!editor) return;
+    const bool isDropped = draw(2) == 0;
+    if (editor->isDraft && !isDropped) saved_ << wordsOf(editor->text).last();
+    phone.run([&] {
+      isDropped ? editor->note->dropDraft() : notes().saveDraft(editor->note->draftId());
+    });
+    unfinished<ZVNoteTaskManager>();
+    drop(editor);
+  }
+
+  /// From the list, or in the editor.
+  void remove() {
+    Editor* const editor = draw(2) == 0 ? any() : nullptr;
+    if (!editor && list_.isEmpty()) return;
+    const ZelvarNotePtr record = editor ? editor->note->note() : list_[draw(list_.size())];
+    if (!record) return;
+    QStringList seen = wordsOf(editor ? editor->text : record->htmlText()->noteHtmlContent());
+    phone.run([&] {
+      const ZelvarNoteWrapper note(record);
+      for (const auto& [own, word] : ours_) {
+        if (note.isOfThisNote(own)) seen << word;
+      }
+      const ZelvarNotePtr unsent = notes().unsentNote(notes().withCurrentId(record)->fid());
+      if (unsent) seen << wordsOf(unsent->htmlText()->noteHtmlContent());
+    });
+    const auto [results, error] = phone.await<ZelvarNoteRetList, platform::Error>(
+        [&](auto done) { notes().deleteNotes({record}, done); });
+    const bool isRefused = !error && !results.isEmpty() && results[0]->retCode() != 0;
+    if (!isRefused) givenUp_ << seen;
+    // Editors of the note close, or read it anew.
+    phone.run([&] {
+      for (const Editor& each : editors_) {
+        if (each.note->isOfThisNote(record)) each.note->dropDraft();
+      }
+      editors_.remove_if([&](const Editor& each) { return each.note->isOfThisNote(record); });
+    });
+  }
+
+  void hearOfSaves() {
+    Editor* const editor = any();
+    if (editor) phone.run([&] { notes().updateNoteWrapper(*editor->note); });
+  }
+
+  void restart() {
+    restartPhone();
+    for (const Editor& each : editors_) {
+      if (each.isDraft) saved_ << wordsOf(each.text).last();
+    }
+    editors_.clear();
+    list_.clear();
+  }
+
+  void readElsewhere() {
+    theirs_.clear();
+    zelvar::NoteInfoListGetMsgReq request;
+    request.set_page_size(500);
+    world.inCloud([&](service::CloudCaller& cloud) {
+      const auto response = cloud.ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+      for (const zelvar::NoteItem& note : response.notes()) {
+        const zelvar::ItemBasicInfo& info = note.basic_info();
+        if (info.deleted()) continue;
+        theirs_.emplace_back(info.note_id(), info.modify_time(),
+                             QString::fromStdString(note.html_text().html_content()));
+      }
+    });
+  }
+
+  void changeElsewhere() {
+    if (draw(2) == 0) readElsewhere();
+    if (theirs_.empty()) return;
+    Theirs& note = theirs_[draw(theirs_.size())];
+    const QString word = newWord("theirs");
+    zelvar::NoteModifyMsgReq request;
+    request.set_note_id(note.id);
+    request.set_title("title");
+    request.set_modify_time(note.time);
+    request.mutable_html_text()->set_html_content((note.text + ' ' + word).toStdString());
+    world.inCloud([&](service::CloudCaller& cloud) {
+      const auto response = cloud.ask<zelvar::NoteModifyMsgRsp>(14003, request);
+      if (cloud.code() != 0) return;  // deleted
+      note.time = response.version();
+      note.text += ' ' + word;
+      saved_ << word;
+    });
+  }
+
+  void removeElsewhere() {
+    if (theirs_.empty()) return;
+    const Theirs& note = theirs_[draw(theirs_.size())];
+    zelvar::NoteDeleteMsgReq request;
+    request.add_note_ids(note.id);
+    request.add_modify_times(note.time);
+    world.inCloud([&](service::CloudCaller& cloud) {
+      const auto response = cloud.ask<zelvar::NoteDeleteMsgRsp>(14002, request);
+      if (response.results(0).ret_code() == 0) givenUp_ << wordsOf(note.text);
+    });
+  }
+
+  std::list<Editor> editors_;
+  ZelvarNoteList list_;
+  std::vector<Theirs> theirs_;
+  QStringList saved_;
+  QStringList givenUp_;
+  /// What the phone has saved, with its record of the note.
+  std::vector<std::pair<ZelvarNotePtr, QString>> ours_;
+  int made_ = 0;
 };
 
 TEST(NoteSimulation, EachNoteIsInTheCloudOnceAsItWasWrittenLast) {
   base::testing::forSeeds(10, [](uint64_t seed) {
     Notebook notebook(seed);
+    notebook.live();
+    notebook.check();
+  });
+}
+
+TEST(NoteSimulation, NoWordOfTwoDevicesIsLostUnlessSomebodyHasGivenItUp) {
+  base::testing::forSeeds(10, [](uint64_t seed) {
+    SharedNotebook notebook(seed);
     notebook.live();
     notebook.check();
   });

@@ -53,9 +53,9 @@ class Notes : public TaskTest {
     phone.run([&] { wrapper->keepDraftWithTitle({}, html, {picture}); });
     unfinished<ZVNoteTaskManager>();  // waits for the queue
   }
-  void remove(const QString& noteId) {
+  void remove(const ZelvarNotePtr& note) {
     const auto [results, error] = phone.await<ZelvarNoteRetList, platform::Error>(
-        [&](auto done) { notes().deleteNotes({noteId}, done); });
+        [&](auto done) { notes().deleteNotes({note}, done); });
     EXPECT_FALSE(error);
   }
   QString cloudText() {
@@ -395,7 +395,7 @@ TEST_F(Notes, ANewOneThatTheUserHasDeletedStaysDeleted) {
     const ZelvarNoteList listed = phone.get([] { return notes().unsentNewNotes(); });
     ASSERT_EQ(listed.size(), 1) << each.name;
     each.before();
-    remove(listed[0]->fid());
+    remove(listed[0]);
     EXPECT_TRUE(phone.get([] { return notes().unsentNewNotes(); }).isEmpty()) << each.name;
     each.after();
     world.machine.runFor(2min);
@@ -409,7 +409,7 @@ TEST_F(Notes, ADeletedOneThatItsEditorSavesAgainIsThere) {
   faults.add({AccessFault::Kind::late, 3000, 1, "14001"});
   save("first");
   runUntil([&] { return faults.count("14001") == 1; });
-  remove(wrapper->note()->fid());
+  remove(wrapper->note());
   save("second");
   world.machine.runFor(2min);
   EXPECT_EQ(cloudText(), "second");
@@ -436,7 +436,7 @@ TEST_F(Notes, ANewOneThatIsDeletedInTheCloudBeforeItsSaveIsAnsweredStaysDeleted)
     const ZelvarNoteList inCloud = cloudNotes();
     ASSERT_EQ(inCloud.size(), 1) << each.name;
     each.after();
-    remove(inCloud[0]->fid());
+    remove(inCloud[0]);
     world.machine.runFor(3min);
     EXPECT_EQ(cloudText(), each.text) << each.name;
     EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty()) << each.name;
@@ -583,7 +583,7 @@ TEST_F(Notes, ADeletedOneStaysDeletedWhileItsLastChangeIsLookedFor) {
   const size_t before = faults.count("14005");
   faults.add({AccessFault::Kind::late, 3000, 1, "14005"});
   runUntil([&] { return faults.count("14005") > before; });
-  remove(wrapper->note()->fid());
+  remove(wrapper->note());
   world.machine.runFor(1min);
   phone.restart();
   world.machine.runFor(1min);
@@ -634,7 +634,7 @@ TEST_F(Notes, TheDraftsOfTwoEditorsAreGoneOnceTheyAreSaved) {
   QStringList texts;
   for (const ZelvarNotePtr& note : cloudNotes()) {
     texts << note->htmlText()->noteHtmlContent();
-    remove(note->fid());
+    remove(note);
   }
   EXPECT_THAT(texts, testing::UnorderedElementsAre("one draft", "two draft"));
   phone.restart();
@@ -810,12 +810,12 @@ TEST_F(Notes, OneThatTheDiskRefusedIsStoredAsSoonAsItFits) {
 TEST_F(Notes, ADeletionThatTheDiskRefusesIsKeptWhileSomebodyReadsTheStore) {
   setNetwork(Network::none);
   save("gone");
-  const QString id = phone.get([] { return notes().unsentNewNotes(); }).at(0)->fid();
+  const ZelvarNotePtr note = phone.get([] { return notes().unsentNewNotes(); }).at(0);
   {
     const FullDisk full;
     std::shared_ptr<platform::KeyValueStore> reader;
     phone.run([&] { reader = platform::KeyValueStore::open(ZVFileManager::noteTaskDBName()); });
-    remove(id);
+    remove(note);
     phone.run([&] { reader.reset(); });
   }
   world.machine.runFor(10s);
@@ -827,7 +827,7 @@ TEST_F(Notes, ADeletionThatTheDiskRefusesIsKeptWhileSomebodyReadsTheStore) {
 
 TEST_F(Notes, ADeletionWaitsForASilentServiceOnceHoweverManySavesAreUnanswered) {
   add("first");
-  const QString id = cloudNotes().at(0)->fid();
+  const ZelvarNotePtr note = cloudNotes().at(0);
   world.home.access().faults().add({AccessFault::Kind::never, 0, 1000, "140"});
   for (int i = 0; i < 5; ++i) {
     wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
@@ -836,7 +836,7 @@ TEST_F(Notes, ADeletionWaitsForASilentServiceOnceHoweverManySavesAreUnanswered) 
   world.machine.runFor(10min);
   const auto hasEnded = std::make_shared<bool>(false);
   phone.run([&] {
-    notes().deleteNotes({id}, [hasEnded](const auto&, const auto&) { *hasEnded = true; });
+    notes().deleteNotes({note}, [hasEnded](const auto&, const auto&) { *hasEnded = true; });
   });
   EXPECT_TRUE(world.machine.runUntil([&] { return *hasEnded; }, 90s));
 }

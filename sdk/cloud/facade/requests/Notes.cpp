@@ -89,9 +89,12 @@ void ZelvarSDK::modifyNote(const ZelvarNotePtr& note, Block<uint64_t, QByteArray
   core().modifyNote(std::move(request), report);
 }
 
-void ZelvarSDK::deleteNote(const QStringList& noteIDs, Block<ZelvarNoteRetList> block) {
+void ZelvarSDK::deleteNote(const ZelvarNoteList& notes, Block<ZelvarNoteRetList> block) {
   auto request = std::make_unique<zelvar::NoteDeleteMsgReq>();
-  for (const QString& id : noteIDs) request->add_note_ids(utf8(id));
+  for (const ZelvarNotePtr& note : notes) {
+    request->add_note_ids(utf8(note->fid()));
+    request->add_modify_times(note->mtime());
+  }
   core().deleteNote(std::move(request), converting(std::move(block), [](const auto& response) {
                       return modelsOf(response.results(), resultOf);
                     }));

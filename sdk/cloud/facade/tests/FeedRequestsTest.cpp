@@ -90,7 +90,7 @@ TEST_F(FeedRequests, Notes) {
       {"starNote", [&] { return ask(&SDK::starNote, note->fid(), true); }, "ok", "E190013"},
       {"fetchStarNoteList", [&] { return ask(&SDK::fetchStarNoteList); }, "[shopping] ok",
        "[] E190013"},
-      {"deleteNote", [&] { return ask(&SDK::deleteNote, QStringList{note->fid()}); }, "[0] ok",
+      {"deleteNote", [&] { return ask(&SDK::deleteNote, ZelvarNoteList{note}); }, "[0] ok",
        "[] E190013"},
       {"deleted", list, "[] no ok | [] yes ok", "[] no ok | [] yes E190013"},
       {"deleted detail", body, "E213004", "E190013"},

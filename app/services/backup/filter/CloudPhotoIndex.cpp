@@ -352,6 +352,10 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
   changed_();
 }
 
+void CloudPhotoIndex::serviceIsBack() {
+  refresh_.plan(kSlowRetrySeconds, [this] { doRefreshCloudAlbum(); });
+}
+
 void CloudPhotoIndex::invalidateCloudPhotos() {
   ++removals_;
   doRefreshCloudAlbum();

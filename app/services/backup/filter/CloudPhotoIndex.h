@@ -43,6 +43,8 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   void setCloudPhotos(const ZelvarFileList& files);
   /// Files have left the cloud: nothing matches as inCloud until a newer list has come.
   void invalidateCloudPhotos();
+  /// It may have been put back from a backup, and this phone may have no other reason to ask.
+  void serviceIsBack();
   bool requestCloudPhotosFinish() const { return requestCloudPhotosFinish_; }
   /// How often the cloud has lost photos, so that none counts as backed up any more.
   int losses() const { return losses_; }
@@ -115,4 +117,5 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
 
   backup::PlannedStep save_{queue_};
   backup::PlannedStep retry_{queue_};
+  backup::PlannedStep refresh_{queue_};
 };

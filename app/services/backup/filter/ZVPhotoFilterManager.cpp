@@ -138,6 +138,9 @@ void ZVPhotoFilterManager::registerObservers() {
   on(kCloudNetworkStatusChange, [this](const auto&) {
     if (CloudNetworkUtils::isNetworkEnable()) cloud_->checkNetDataStatus();
   });
+  observer_.observe("QelConnectionStatus", [this](const Notification& note) {
+    if (note.value("kQelStatus") == kQelConnected) onQueue([this] { cloud_->serviceIsBack(); });
+  });
   for (const QString& name : {kCloudTaskFinishedNotification, ZVAlbumBackupDidFinishedNotification,
                               kCloudSavePhotoSuccessNotification}) {
     on(name, [this](const Notification& note) {

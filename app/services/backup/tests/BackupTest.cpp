@@ -89,6 +89,8 @@ TEST_F(Backup, SendsOnlyWhatTheCloudLacksAndTheCleanerOffersWhatItHolds) {
   EXPECT_EQ(backup.inCloud(), known);
   EXPECT_EQ(backup.checks(), 0U);
 
+  // An item that the list names before its upload has ended is checked again.
+  addFault(Fault::late, "26113", 1, 9000);
   backup.switchBackupOn();
   backup.settle();
   EXPECT_EQ(status(), Status::finished);
@@ -523,8 +525,12 @@ TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
   };
   backup.switchBackupOn();
   backup.addPhotos(2);
-  for (const bool restartsPhone : {false, true}) {
-    SCOPED_TRACE(restartsPhone);
+  const std::pair<const char*, std::function<void()>> events[] = {
+      {"nothing", [] {}}, {"a new photo", [&] { backup.add(); }}, {"a restart", [&] {
+                                                                     phone.restart();
+                                                                   }}};
+  for (const auto& [event, happens] : events) {
+    SCOPED_TRACE(event);
     backup.settle();
     replace(copies / "older", world.home.folder());
     const Names lost = backup.addPhotos(3);
@@ -533,12 +539,8 @@ TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
 
     replace(world.home.folder(), copies / "older");
     ASSERT_FALSE(backup.cloudNames().contains(*lost.begin()));
-    if (restartsPhone) {
-      phone.restart();
-    } else {
-      backup.add();
-    }
-    world.machine.runFor(2min);
+    happens();
+    world.machine.runFor(10min);
     EXPECT_EQ(backup.inCloud().size(), backup.originals().size());
     const auto files = backup.cloudFiles();
     EXPECT_EQ(files.size(), backup.originals().size());

@@ -196,11 +196,12 @@ void xpUploadTask::channelDone(int64_t offset, const RequestEnd& end) {
 
 void xpUploadTask::uploadFinish(const RequestEnd& end) {
   status_ = Status::ended;
-  // The owner first: the next file waits for it.
+  dropSlices();
+  // Before the connections: the next file waits for this.
   if (const auto delegate = xpRESTfulSDKPrv::shared()->delegate()) {
     delegate->uploadFinish(taskID_, end.code, xpToolKit::getErrInfo(end.code));
   }
-  dropSlices();
+  closeConnections();
   report_.reportData(end.code, end.trace, end.url);
   xpRESTfulSDKPrv::shared()->deleteXpUploadTask(taskID_);
 }
@@ -208,15 +209,18 @@ void xpUploadTask::uploadFinish(const RequestEnd& end) {
 void xpUploadTask::cancel() {
   status_ = Status::ended;
   dropSlices();
+  closeConnections();
   if (const auto delegate = xpRESTfulSDKPrv::shared()->delegate()) {
     delegate->uploadCancelled(taskID_);
   }
   xpRESTfulSDKPrv::shared()->deleteXpUploadTask(taskID_);
 }
 
-/// Waiting requests are never sent, running ones end now.
 void xpUploadTask::dropSlices() {
   for (const auto& [key, slice] : slices_) slice->drop();
+}
+
+void xpUploadTask::closeConnections() {
   if (!slices_.empty()) xpUploadThreadPool::shared()->closeConn(taskID_);
   slices_.clear();
 }

@@ -71,7 +71,10 @@ class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {
   void channelDone(int64_t offset, const RequestEnd& end);
   void uploadFinish(const RequestEnd& end);
   void cancel();
+  /// Waiting requests are never sent.
   void dropSlices();
+  /// Running requests end now.
+  void closeConnections();
 
   const xpUploadOrder order_;
   const std::string taskID_;

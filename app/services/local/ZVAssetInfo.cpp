@@ -45,8 +45,13 @@ void ZVAssetInfo::reloadPHAssetInfoWithPHAsset(AssetPtr asset) {
 }
 
 QString ZVAssetInfo::contentID() const {
-  const AssetPtr asset = heldAsset();
-  return asset->isRewritten ? localID_ + '@' + QString::number(asset->changedNs) : localID_;
+  const std::lock_guard lock(mutex_);
+  return currentContentID();
+}
+
+QString ZVAssetInfo::currentContentID() const {
+  const bool isRewritten = asset_ && asset_->isRewritten;
+  return isRewritten ? localID_ + '@' + QString::number(asset_->changedNs) : localID_;
 }
 
 AssetPtr ZVAssetInfo::phasset() const {
@@ -182,9 +187,11 @@ bool ZVAssetInfo::calculateSha() {
   return true;
 }
 
-void ZVAssetInfo::setSha(const QByteArray& sha) {
-  std::lock_guard lock(mutex_);
+bool ZVAssetInfo::setSha(const QByteArray& sha, const QString& contentID) {
+  const std::lock_guard lock(mutex_);
+  if (currentContentID() != contentID) return false;
   sha_ = sha;
+  return true;
 }
 
 ui::Image ZVAssetInfo::thumbnail() const {

@@ -63,7 +63,8 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
 
   /// Null until calculateSha() has succeeded, or somebody who has hashed the content has told it.
   QByteArray sha() const;
-  void setSha(const QByteArray& sha);
+  /// False when the asset was edited meanwhile: then the digest is of what it was before.
+  bool setSha(const QByteArray& sha, const QString& contentID);
   /// Reads the whole content. False when it cannot be read, or changed meanwhile.
   bool calculateSha();
 
@@ -96,6 +97,7 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
     QString fastFilterString = {};
   };
 
+  QString currentContentID() const;
   /// An empty asset when the record holds none.
   platform::photos::AssetPtr heldAsset() const;
   Source source() const;

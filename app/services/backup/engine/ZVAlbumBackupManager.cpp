@@ -321,11 +321,7 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
                                                  const QList<QByteArray>& digests) {
   if (digests.isEmpty()) return runEnded({.domain = "", .code = ZelvarErrorCode::sourceUnreadable});
   const ZVAssetInfoPtr asset = backupingAssetItem_->assetInfo();
-  asset->setSha(digests.last());
-  if (asset->contentID() != contentID) {  // these are of the content before an edit
-    asset->setSha({});
-    return runEnded(UploadRun::interruption());
-  }
+  if (!asset->setSha(digests.last(), contentID)) return runEnded(UploadRun::interruption());
   lastHashed_ = {contentID, digests};
   const ZVUploadTaskInfoPtr task = ZVUploadTaskInfo::uploadTaskInfoWithAssetInfo(asset);
   task->setTaskId(kTaskIdPrefix + ZVUtil::getUUID());
@@ -360,7 +356,7 @@ void ZVAlbumBackupManager::runEnded(const Error& error) {
                .arg(QString::number(error.code), error.text, task ? task->taskId() : QString(),
                     task ? task->fileId() : QString()));
   run_ = nullptr;
-  if (!error) return uploadFileSuccessWithTaskInfo(*task);
+  if (!error) return uploadFileSuccessWithTaskInfo(task);
   if (backup::checkCondition()) {
     doStopBackup();  // the error of a lost network is not the item's: it keeps its place
   } else if (error == UploadRun::interruption()) {
@@ -382,17 +378,17 @@ void ZVAlbumBackupManager::runEnded(const Error& error) {
   postLater(ZVAlbumBackupDidFailedNotification);
 }
 
-void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo& task) {
+void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& task) {
   const ZVBackupAssetItemPtr item = cancelBackupTask(ZVTaskStatus::finished);
   const ZVAssetInfoPtr asset = item->assetInfo();
   if (asset->type() == ZVAssetInfo::Type::image) {
-    sentImageBytes_ += static_cast<int64_t>(task.fileSize());
+    sentImageBytes_ += static_cast<int64_t>(task->fileSize());
   }
-  item->setIsBackedUpBefore(task.file()->file_exist());
-  item->setDirPath(task.dirPath());
-  item->setFileId(task.file()->fid());
-  item->setFileSize(task.fileSize());
-  item->setFileName(task.fileName());
+  item->setIsBackedUpBefore(task->file()->file_exist());
+  item->setDirPath(task->dirPath());
+  item->setFileId(task->file()->fid());
+  item->setFileSize(task->fileSize());
+  item->setFileName(task->fileName());
   backupDate_.set(platform::now());
   lists_.markSucceeded(item, lastHashed_.contentID);
   announcedVideos_.remove(lastHashed_.contentID);
@@ -400,11 +396,12 @@ void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo&
   saveHistory_.plan(kHistoryDelaySeconds, [this] { storageSuccessAssetItems(); });
   if (lists_.queuedCount() == 0) saveHistory_.runNow();  // the reminders ask for the total now
   // Not once the user has left: the next one's filter would take the asset for backed up.
-  platform::Queue::main().async([session = std::weak_ptr(session_), asset,
+  platform::Queue::main().async([session = std::weak_ptr(session_), asset, task,
                                  remaining = qlonglong{lists_.queuedCount()}] {
     if (session.expired()) return;
-    platform::NotificationCenter::shared()->post(ZVAlbumBackupDidFinishedNotification, asset,
-                                                 QVariantMap{{kBackupRemainCountKey, remaining}});
+    platform::NotificationCenter::shared()->post(
+        ZVAlbumBackupDidFinishedNotification, asset,
+        QVariantMap{{kBackupRemainCountKey, remaining}, {kTask, QVariant::fromValue(task)}});
   });
 }
 

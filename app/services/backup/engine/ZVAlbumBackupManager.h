@@ -15,8 +15,8 @@
 
 class UploadRun;
 
-/// User info of ZVAlbumBackupDidFinishedNotification, whose object is the ZVAssetInfo: how many
-/// items are left in the queue.
+/// User info of ZVAlbumBackupDidFinishedNotification, beside the ZVUploadTaskInfoPtr under kTask:
+/// how many items are left in the queue. The object is the ZVAssetInfo.
 inline const QString kBackupRemainCountKey = QStringLiteral("remainCount");
 
 /// Backs up what the filter does not find in the cloud, one asset at a time, while the user's rules
@@ -95,7 +95,7 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   bool isTooLarge(const ZVAssetInfo& asset) const;
   void starUploadWithDigests(const QString& contentID, const QList<QByteArray>& digests);
   void runEnded(const platform::Error& error);
-  void uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo& task);
+  void uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& task);
   void doStopBackup();
   /// Stops whatever runs for the current item, and returns that item.
   ZVBackupAssetItemPtr cancelBackupTask(ZVTaskStatus taskStatus);

@@ -44,6 +44,11 @@ QString contentKey(const ZVAssetInfo& asset, const QByteArray& sha) {
   return asset.fastFilterString() + '+' + sha.toHex();
 }
 
+/// Of what the phone has: a video may have been compressed on its way.
+QByteArray originalSHA(const ZelvarFile& file) {
+  return file.origSHA().isEmpty() ? file.sha() : file.origSHA();
+}
+
 }  // namespace
 
 template <class... Arguments>
@@ -157,13 +162,14 @@ CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& ass
   return listed();
 }
 
-void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset) {
+void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset, const ZelvarFilePtr& sent) {
   // All of the set is written each time, for hours while a first backup runs. What a kill takes of
   // it, the service tells again at the next login.
   save_.plan(kSaveDelaySeconds + static_cast<double>(fastFilterCount()) / kKeysPerSecond,
              [this] { storageFastFilterSet(); });
   addFastFilterString(asset.fastFilterString());
-  const QByteArray sha = digests_->known(asset);
+  // The asset may have been edited since, and then has a digest that the cloud lacks.
+  const QByteArray sha = sent ? originalSHA(*sent) : digests_->known(asset);
   if (!sha.isNull() && isDoubtful(asset)) addFastFilterString(contentKey(asset, sha));
 }
 
@@ -336,7 +342,7 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
   cloudContents_.clear();
   cloudContents_.reserve(files.size());
   for (const ZelvarFilePtr& file : files) {
-    const QByteArray original = file->origSHA().isEmpty() ? file->sha() : file->origSHA();
+    const QByteArray original = originalSHA(*file);
     cloudPhotosSet_.insert(
         QString::number(file->ttime() / 1000) + '+' + QString::number(file->origSize()),
         {file->name(), original});

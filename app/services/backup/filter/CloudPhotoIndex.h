@@ -33,7 +33,8 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   /// Their matches have been copied into the fast filter set.
   void stopUsingIdLists() { NotUseIdFilter_ = true; }
 
-  void noteBackedUp(const ZVAssetInfo& asset);
+  /// `sent` is what the cloud has got; null for a photo that was saved from there.
+  void noteBackedUp(const ZVAssetInfo& asset, const ZelvarFilePtr& sent);
   qsizetype fastFilterCount() const { return cloudPhotosAndDownloadSet_.size(); }
   /// Writes the fast filter set now, if it has changed.
   void flush() { save_.runNow(); }

@@ -47,11 +47,6 @@ ZVAssetsGroupInfo::Records cameraRoll() {
 }
 
 /// What lies in a shared folder is not in the user's own cloud, and others can delete it.
-bool wasOnlyShared(const Notification& uploaded) {
-  const auto task = uploaded.value(kTask).value<ZVUploadTaskInfoPtr>();
-  return task && task->uploadChannel() == ZVUploadChannel::shareAlbum;
-}
-
 }  // namespace
 
 struct ZVPhotoFilterManager::Pass {
@@ -145,7 +140,9 @@ void ZVPhotoFilterManager::registerObservers() {
                               kCloudSavePhotoSuccessNotification}) {
     on(name, [this](const Notification& note) {
       const auto asset = note.object.as<ZVAssetInfo>();
-      if (asset && !wasOnlyShared(note)) onPhotoBackuped(*asset);
+      const auto task = note.value(kTask).value<ZVUploadTaskInfoPtr>();
+      const bool wasOnlyShared = task && task->uploadChannel() == ZVUploadChannel::shareAlbum;
+      if (asset && !wasOnlyShared) onPhotoBackuped(*asset, task ? task->file() : nullptr);
     });
   }
   on(kCloudAlbumFetchFinishedNotification, [this](const Notification& note) {
@@ -207,9 +204,9 @@ void ZVPhotoFilterManager::onPhotoChanged() {
   setFilterStatus(checkFilterManagerStatus() ? Status::filtering : Status::waiting);
 }
 
-void ZVPhotoFilterManager::onPhotoBackuped(const ZVAssetInfo& asset) {
+void ZVPhotoFilterManager::onPhotoBackuped(const ZVAssetInfo& asset, const ZelvarFilePtr& sent) {
   if (asset.size() <= 0) return;  // it has left the phone meanwhile
-  cloud_->noteBackedUp(asset);
+  cloud_->noteBackedUp(asset, sent);
   const auto sinceLast = static_cast<double>(base::clock().monotonicMs() - afterUploadsMs_) / 1000;
   const double pause = static_cast<double>(cloud_->fastFilterCount()) / kPhotosPerSecondOfPause;
   afterUploads_.plan(std::max(kAfterUploadsSeconds, pause - sinceLast), [this] {

@@ -8,6 +8,7 @@
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/MergingTrigger.h"
 #include "platform/foundation/records/Settable.h"
+#include "sdk/cloud/model/ModelTypes.h"
 
 class CloudPhotoIndex;
 
@@ -66,7 +67,7 @@ class ZVPhotoFilterManager final : public ZVServiceProtocol,
 
   // On the queue:
   void onPhotoChanged();
-  void onPhotoBackuped(const ZVAssetInfo& asset);
+  void onPhotoBackuped(const ZVAssetInfo& asset, const ZelvarFilePtr& sent);
   bool checkFilterManagerStatus();
   void setFilterStatus(Status status);
   void doPhotoFilterInQueue(uint64_t mergedRequests);

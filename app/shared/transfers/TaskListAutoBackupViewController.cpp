@@ -24,7 +24,7 @@ using Page = TaskListAutoBackupViewController;
 
 const std::string kBackupCell = "cell";
 
-/// What the history knows of a photo or video in the cloud.
+/// What the history knows of a photo or video, until the cloud has told more.
 ZelvarFilePtr cloudFileOf(const ZVBackupAssetItem& item) {
   const auto file = std::make_shared<ZelvarFile>();
   file->setFid(item.fileId());
@@ -53,6 +53,23 @@ void Page::viewDidLoad() {
   }
   observer_.observe(ZVAlbumBackupDidChangedNotification,
                     [this](const auto&) { plan("progress", 0.1, &Page::refreshRunningRow); });
+}
+
+void Page::viewWillAppear(bool) {
+  processLoadTask();
+  const auto fetched = platform::onMain(weakly([this](const QHash<QString, ZelvarFilePtr>& files) {
+    cloudFiles_ = files;
+    tableView().reload();
+  }));
+  base::shared<ZelvarSDK>()->fetchFileListRecursively(
+      kPicturesAndVideos, [fetched](const ZelvarFileList& files, bool, bool finished, auto,
+                                    const platform::Error& error) {
+        if (!finished || error) return;
+        QHash<QString, ZelvarFilePtr> byId;
+        byId.reserve(files.size());
+        for (const ZelvarFilePtr& file : files) byId.insert(file->fid(), file);
+        fetched(byId);
+      });
 }
 
 void Page::plan(const std::string& name, double seconds, void (Page::*step)()) {
@@ -103,7 +120,7 @@ int Page::numberOfRowsInSection(ui::TableView&, int section) {
 ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
   const auto cell = table.dequeue<ZVTaskTableViewCell>(kBackupCell);
   const ZVBackupAssetItemPtr item = sections_[path.section].items.at(path.item);
-  item ? cell->setBackupAssetItem(item) : cell->showFilteredPhotos(filtered_);
+  item ? cell->setBackupAssetItem(item, shownItemOf(*item)) : cell->showFilteredPhotos(filtered_);
   // Only a failed item shows the button.
   cell->accessoryButtonAction = [] { ZVAlbumBackupManager::sharedInstance()->restartBackup(); };
   return cell;
@@ -116,7 +133,6 @@ ui::ViewPtr Page::viewForHeaderInSection(ui::TableView&, int section) {
 void Page::didTapRow(ui::IndexPath path) {
   if (path.section >= std::ssize(sections_)) return;
   currentPreviewItems_ = sections_[path.section].items;
-  cloudFiles_.clear();
   if (!currentPreviewItems_.first())
     return routes::open(*this, route::Link{"zelvar://backupfilter"});
   const auto container = std::make_shared<ZVContainerViewController>();
@@ -132,23 +148,11 @@ int Page::numberOfItemsInContainerViewController(ZVContainerViewController&) {
 
 ListItem Page::previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) {
   const ZVBackupAssetItemPtr item = currentPreviewItems_.value(path.item);
-  if (!item) return {};
-  if (const ZVAssetInfoPtr asset = transfers::onPhone(item->assetInfo())) return asset;
-  ZelvarFilePtr& file = cloudFiles_[item->fileId()];
-  if (!file) {
-    file = cloudFileOf(*item);
-    learnFolderOf(file);
-  }
-  return file;
+  return item ? shownItemOf(*item) : ListItem();
 }
 
-/// It cannot be deleted or moved without. The user may have moved or renamed it since.
-void Page::learnFolderOf(const ZelvarFilePtr& file) {
-  base::shared<ZelvarSDK>()->fetchFileInfo(
-      {file}, [file](const ZelvarFileList& found, const platform::Error&) {
-        if (found.isEmpty()) return;
-        file->setPdirkey(found.first()->pdirkey());
-        file->setPdirName(found.first()->pdirName());
-        file->setName(found.first()->name());
-      });
+ListItem Page::shownItemOf(const ZVBackupAssetItem& item) const {
+  if (const ZVAssetInfoPtr asset = transfers::onPhone(item.assetInfo())) return asset;
+  const ZelvarFilePtr file = cloudFiles_.value(item.fileId());
+  return file ? file : cloudFileOf(item);
 }

@@ -14,7 +14,7 @@ class TaskListAutoBackupViewController final : public TablePage, public ZVContai
   TaskListAutoBackupViewController() : TablePage("自动备份", ui::TableStyle::plain, Qt::white) {}
 
   void viewDidLoad() override;
-  void viewWillAppear(bool) override { processLoadTask(); }
+  void viewWillAppear(bool animated) override;
 
  private:
   struct Section {
@@ -32,8 +32,8 @@ class TaskListAutoBackupViewController final : public TablePage, public ZVContai
   int numberOfItemsInContainerViewController(ZVContainerViewController&) override;
   ListItem previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) override;
 
-  static void learnFolderOf(const ZelvarFilePtr& file);
-
+  /// The photo or video; once that has left the phone, its file in the cloud.
+  ListItem shownItemOf(const ZVBackupAssetItem& item) const;
   /// Joins requests that come before the step has run.
   void plan(const std::string& name, double seconds,
             void (TaskListAutoBackupViewController::*step)());
@@ -44,7 +44,7 @@ class TaskListAutoBackupViewController final : public TablePage, public ZVContai
   std::vector<Section> sections_;
   transfers::FilteredCounts filtered_;
   ZVBackupAssetItemList currentPreviewItems_;
-  /// Of those that have left the phone, by their id.
+  /// The photos and videos in the cloud, by their id.
   QHash<QString, ZelvarFilePtr> cloudFiles_;
   ui::ViewPtr emptyView_;
   platform::DelayedCalls calls_;

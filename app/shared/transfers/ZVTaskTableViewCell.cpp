@@ -78,12 +78,13 @@ void ZVTaskTableViewCell::setCurrentCellItem(const ZVTaskInfoPtr& task) {
   show(transfers::rowOf(*task));
 }
 
-void ZVTaskTableViewCell::setBackupAssetItem(const ZVBackupAssetItemPtr& item) {
+void ZVTaskTableViewCell::setBackupAssetItem(const ZVBackupAssetItemPtr& item,
+                                             const ListItem& shown) {
   backupAssetItem_ = item;
-  if (const auto asset = item->assetInfo()) {
+  if (const auto asset = shown.as<ZVAssetInfo>()) {
     setImageWithZVAssetInfo(*headImageView_, *asset);
-  } else {
-    headImageView_->setImage(ZVFileUtils::getFileIcon(item->fileName(), kThumbnailSize));
+  } else if (const auto file = shown.as<ZelvarFile>()) {
+    setImageWithZelvarItem(*headImageView_, *file, kThumbnailSize, false);
   }
   updateTaskDetail();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/common/items/ListItem.h"
 #include "app/services/backup/engine/ZVBackupAssetItem.h"
 #include "app/services/tasks/records/ZVTaskInfo.h"
 #include "app/shared/transfers/TaskRows.h"
@@ -16,7 +17,8 @@ class ZVTaskTableViewCell final : public ui::TableCell {
   ZVTaskTableViewCell();
 
   void setCurrentCellItem(const ZVTaskInfoPtr& task);
-  void setBackupAssetItem(const ZVBackupAssetItemPtr& item);
+  /// The picture is that of the other, an asset or a cloud file.
+  void setBackupAssetItem(const ZVBackupAssetItemPtr& item, const ListItem& shown);
   void showBackupSummary();
   void showFilteredPhotos(const transfers::FilteredCounts& counts);
   /// For a backup item, whose progress nobody announces.

@@ -329,6 +329,31 @@ TEST_F(TransferList, APhotoThatHasLeftThePhoneIsShownAsTheCloudHasIt) {
       << "it can be deleted and moved";
 }
 
+TEST_F(TransferList, TheBackupPageHasThePictureOfAPhotoThatHasLeftThePhone) {
+  const auto file = [] { return platform::photosFolder() + "/1.jpg"; };
+  phone.run([&] {
+    platform::photos::testing::writePhoto(file(), 1, {400, 300});
+    PhotoLibrary::shared()->rescan();
+    CloudSettingManager::sharedManager()->setBackupAssetType(1);
+  });
+  openList();
+  driver.waitFor("自动备份已完成", 120);
+  phone.run([&] { QFile::remove(file()); });  // as another program does
+  phone.restart();
+  home = &phone.show<Home>();
+  openList();
+  driver.settle();
+  driver.tap("自动备份");
+  driver.waitFor("已完成(1)");
+  const QPointF picture(35, driver.frameOf("1.jpg").center().y());
+  const auto hasColours = [picture] {
+    ui::Screen& screen = ui::Screen::main();
+    const QPoint pixel = (picture * screen.scale()).toPoint();
+    return screen.picture().pixelColor(pixel).hsvSaturation() > 100;
+  };
+  EXPECT_TRUE(driver.waitUntil(hasColours, 10));
+}
+
 TEST_F(TransferList, TheRowOfTheBackupIsNeverWithoutAPicture) {
   phone.run([&] {
     for (int i = 0; i < 8; ++i) {

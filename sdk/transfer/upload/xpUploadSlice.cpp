@@ -73,9 +73,10 @@ std::string vltToken(const std::string& serverIP) {
 }
 
 xpUploadSliceBase::xpUploadSliceBase(std::weak_ptr<xpUploadTask> task, std::string taskID,
-                                     int retryCount)
+                                     Flag isOver, int retryCount)
     : task_(std::move(task)),
       taskID_(std::move(taskID)),
+      isOver_(std::move(isOver)),
       reqID_(static_cast<uint32_t>(xpToolKit::shared().sliceSeq.take())),
       retryCount_(retryCount) {}
 
@@ -111,16 +112,17 @@ UploadRequest xpUploadSliceBase::makeRequest(const std::string& method, int64_t 
   request.headers = {{"Content-Type", "multipart/form-data"}, {"Expect", ""}};
   request.parts = std::move(parts);
   request.maxConnCount = connectionLimit();
-  request.dropped = dropped_;
+  request.dropped = isOver_;
   return request;
 }
 
 xpUploadSliceControl::xpUploadSliceControl(std::weak_ptr<xpUploadTask> task, std::string taskID,
-                                           int retryCount, xpControlPackInfo info)
-    : xpUploadSliceBase(std::move(task), std::move(taskID), retryCount), info_(std::move(info)) {}
+                                           Flag isOver, int retryCount, xpControlPackInfo info)
+    : xpUploadSliceBase(std::move(task), std::move(taskID), std::move(isOver), retryCount),
+      info_(std::move(info)) {}
 
 void xpUploadSliceControl::postPacket(UploadTransport& transport) {
-  if (isDropped()) return uploadError("drop control slice!");
+  if (*isOver_) return uploadError("drop control slice!");
   uploadInfo("serverIP transto int=" + vltToken(info_.serverIP));
   Parts parts{
       {"jsoncreate", std::make_shared<std::string>(upload::JsonObject()
@@ -155,11 +157,12 @@ void xpUploadSliceControl::postPacket(UploadTransport& transport) {
 }
 
 xpUploadSliceData::xpUploadSliceData(std::weak_ptr<xpUploadTask> task, std::string taskID,
-                                     int retryCount, xpDataPackInfo info)
-    : xpUploadSliceBase(std::move(task), std::move(taskID), retryCount), info_(std::move(info)) {}
+                                     Flag isOver, int retryCount, xpDataPackInfo info)
+    : xpUploadSliceBase(std::move(task), std::move(taskID), std::move(isOver), retryCount),
+      info_(std::move(info)) {}
 
 void xpUploadSliceData::postPacket(UploadTransport& transport) {
-  if (isDropped()) return;
+  if (*isOver_) return;
   if (info_.channelID <= 0) {
     uploadError(base::format("channelID =%lld sequence=%u", static_cast<long long>(info_.channelID),
                              info_.sequence));

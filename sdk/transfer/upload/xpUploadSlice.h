@@ -41,16 +41,17 @@ class xpUploadSliceBase {
  public:
   /// The control request's key in its task; a data request has the offset of its block.
   static constexpr int64_t kControlKey = -1;
+  using Flag = decltype(UploadRequest::dropped);
 
-  xpUploadSliceBase(std::weak_ptr<xpUploadTask> task, std::string taskID, int retryCount);
+  /// Once the task `isOver`, it sends and tells nothing.
+  xpUploadSliceBase(std::weak_ptr<xpUploadTask> task, std::string taskID, Flag isOver,
+                    int retryCount);
   virtual ~xpUploadSliceBase() = default;
 
   virtual void postPacket(UploadTransport& transport) = 0;
   virtual int64_t getChannelID() const { return 0; }
 
   int retryCount() const { return retryCount_; }
-  /// From now on it sends and tells nothing.
-  void drop() { *dropped_ = true; }
 
  protected:
   using Parts = decltype(UploadRequest::parts);
@@ -62,22 +63,21 @@ class xpUploadSliceBase {
   /// Everything but the callbacks. `query` begins with the method and goes on behind "uin".
   UploadRequest makeRequest(const std::string& method, int64_t uin, const std::string& query,
                             bool newVlt, Parts parts) const;
-  bool isDropped() const { return *dropped_; }
 
   const std::weak_ptr<xpUploadTask> task_;
   const std::string taskID_;
+  const Flag isOver_;
   const uint32_t reqID_;
 
  private:
   const int retryCount_;
-  const std::shared_ptr<std::atomic<bool>> dropped_ = std::make_shared<std::atomic<bool>>(false);
 };
 
 /// "createfile": announces the file and asks for channels. A file below one block travels inside.
 class xpUploadSliceControl final : public xpUploadSliceBase {
  public:
-  xpUploadSliceControl(std::weak_ptr<xpUploadTask> task, std::string taskID, int retryCount,
-                       xpControlPackInfo info);
+  xpUploadSliceControl(std::weak_ptr<xpUploadTask> task, std::string taskID, Flag isOver,
+                       int retryCount, xpControlPackInfo info);
   void postPacket(UploadTransport& transport) override;
 
  private:
@@ -87,8 +87,8 @@ class xpUploadSliceControl final : public xpUploadSliceBase {
 /// "upload": one block on one channel.
 class xpUploadSliceData final : public xpUploadSliceBase {
  public:
-  xpUploadSliceData(std::weak_ptr<xpUploadTask> task, std::string taskID, int retryCount,
-                    xpDataPackInfo info);
+  xpUploadSliceData(std::weak_ptr<xpUploadTask> task, std::string taskID, Flag isOver,
+                    int retryCount, xpDataPackInfo info);
   void postPacket(UploadTransport& transport) override;
   int64_t getChannelID() const override { return info_.channelID; }
 

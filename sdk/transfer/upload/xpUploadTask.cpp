@@ -146,8 +146,8 @@ xpUploadTask::Slice xpUploadTask::createControlSlice(int retryCount) {
   const std::string fileSha = order_.sha.empty() ? "" : order_.sha.back();
   const xpControlPackInfo info{order_.uin, fileSha, order_.checkKey, order_.serverIP,
                                fileSize_,  blocks_, order_.newVlt};
-  return slices_[kControlKey] =
-             std::make_shared<xpUploadSliceControl>(weak_from_this(), taskID_, retryCount, info);
+  return slices_[kControlKey] = std::make_shared<xpUploadSliceControl>(weak_from_this(), taskID_,
+                                                                       isOver_, retryCount, info);
 }
 
 xpUploadTask::Slice xpUploadTask::createDataSlice(int64_t channelID, int64_t offset, std::string ex,
@@ -162,8 +162,8 @@ xpUploadTask::Slice xpUploadTask::createDataSlice(int64_t channelID, int64_t off
                             .serverIP = order_.serverIP,
                             .ex = std::move(ex),
                             .newVlt = order_.newVlt};
-  return slices_[offset] =
-             std::make_shared<xpUploadSliceData>(weak_from_this(), taskID_, retryCount, info);
+  return slices_[offset] = std::make_shared<xpUploadSliceData>(weak_from_this(), taskID_, isOver_,
+                                                               retryCount, info);
 }
 
 void xpUploadTask::requestEnded(int64_t sliceKey, const RequestEnd& end) {
@@ -196,7 +196,7 @@ void xpUploadTask::channelDone(int64_t offset, const RequestEnd& end) {
 
 void xpUploadTask::uploadFinish(const RequestEnd& end) {
   status_ = Status::ended;
-  dropSlices();
+  *isOver_ = true;
   // Before the connections: the next file waits for this.
   if (const auto delegate = xpRESTfulSDKPrv::shared()->delegate()) {
     delegate->uploadFinish(taskID_, end.code, xpToolKit::getErrInfo(end.code));
@@ -208,16 +208,12 @@ void xpUploadTask::uploadFinish(const RequestEnd& end) {
 
 void xpUploadTask::cancel() {
   status_ = Status::ended;
-  dropSlices();
+  *isOver_ = true;
   closeConnections();
   if (const auto delegate = xpRESTfulSDKPrv::shared()->delegate()) {
     delegate->uploadCancelled(taskID_);
   }
   xpRESTfulSDKPrv::shared()->deleteXpUploadTask(taskID_);
-}
-
-void xpUploadTask::dropSlices() {
-  for (const auto& [key, slice] : slices_) slice->drop();
 }
 
 void xpUploadTask::closeConnections() {

@@ -71,8 +71,6 @@ class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {
   void channelDone(int64_t offset, const RequestEnd& end);
   void uploadFinish(const RequestEnd& end);
   void cancel();
-  /// Waiting requests are never sent.
-  void dropSlices();
   /// Running requests end now.
   void closeConnections();
 
@@ -84,6 +82,8 @@ class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {
   const std::shared_ptr<const std::string> blocks_;
 
   Status status_ = Status::created;
+  /// For the requests, which then send and tell nothing.
+  const std::shared_ptr<std::atomic<bool>> isOver_ = std::make_shared<std::atomic<bool>>(false);
   std::string ukeyid_;
   std::map<int64_t, Slice> slices_;                   // the live requests, by their keys
   std::deque<std::pair<int64_t, int64_t>> channels_;  // granted, and not open yet

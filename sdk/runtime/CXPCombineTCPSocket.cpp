@@ -1,9 +1,15 @@
 #include "sdk/runtime/CXPCombineTCPSocket.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "sdk/runtime/XpLog.h"
+
+namespace {
+
+/// What a buffer gets beyond the packet that made it grow.
+constexpr uint32_t kSpare = 128;
+
+}  // namespace
 
 CXPCombineTCPSocket::CXPCombineTCPSocket() : socket_(this) {}
 CXPCombineTCPSocket::~CXPCombineTCPSocket() = default;
@@ -75,28 +81,33 @@ void CXPCombineTCPSocket::OnClose(CXPTCPSocket&) {
   if (const auto sink = sink_.lock()) sink->OnClose(*this);
 }
 
-/// One read for each event: it takes all packets that have come by now, and the others on the task
-/// get their turn, too.
 void CXPCombineTCPSocket::OnRecv(CXPTCPSocket&) {
   if (!packetLength_) return;
   const CScopeHolder self = scope_.Holder();
-  Receive();
-  while (HasPacket()) {
+  // A few packets at once save rounds of the pump; the others on the task get their turn too.
+  constexpr int kMostAtOnce = 16;
+  for (int packets = 0; packets < kMostAtOnce; ++packets) {
+    if (!ReadPacket()) return;
     Deliver();
     if (self.expired() || !xpsocket_isvalid(NativeSocket())) return;
   }
 }
 
-void CXPCombineTCPSocket::Receive() {
-  const size_t room = std::max({total_, headLength_, bufferSize_});
-  if (received_.size() < room) received_.resize(room);
-  // The end or a failure shows as an event of its own.
-  filled_ += static_cast<uint32_t>(Keep(socket_.Recv(received_.data() + filled_, room - filled_)));
+/// True when a whole packet has arrived.
+bool CXPCombineTCPSocket::ReadPacket() {
+  if (total_ == 0 && (!ReadUpTo(headLength_) || !ReadHead())) return false;
+  return ReadUpTo(total_);
 }
 
-bool CXPCombineTCPSocket::HasPacket() {
-  if (total_ == 0 && (filled_ < headLength_ || !ReadHead())) return false;
-  return filled_ >= total_;
+bool CXPCombineTCPSocket::ReadUpTo(uint32_t size) {
+  if (received_.size() < std::max(size, bufferSize_)) received_.resize(std::max(size, bufferSize_));
+  while (filled_ < size) {
+    const size_t got = Keep(socket_.Recv(received_.data() + filled_, size - filled_));
+    // The end or a failure shows as an event of its own.
+    if (got == 0) return false;
+    filled_ += static_cast<uint32_t>(got);
+  }
+  return true;
 }
 
 bool CXPCombineTCPSocket::ReadHead() {
@@ -115,6 +126,7 @@ bool CXPCombineTCPSocket::ReadHead() {
     return false;
   }
   total_ = *total;
+  if (total_ > received_.size()) received_.resize(total_ + kSpare);
   return true;
 }
 
@@ -124,9 +136,14 @@ void CXPCombineTCPSocket::Reject() {
 }
 
 void CXPCombineTCPSocket::Deliver() {
-  // The sink may destroy the socket.
-  std::string packet = std::exchange(received_, received_.substr(total_, filled_ - total_));
-  packet.resize(total_);
-  filled_ -= std::exchange(total_, 0);
-  if (const auto sink = sink_.lock()) sink->OnRecv(packet, *this);
+  const auto sink = sink_.lock();
+  // The sink may destroy the socket, and must be able to read on after that.
+  std::string buffer = std::move(received_);
+  const std::string_view packet = std::string_view(buffer).substr(0, total_);
+  filled_ = 0;
+  total_ = 0;
+  received_.clear();
+  const CScopeHolder self = scope_.Holder();
+  if (sink) sink->OnRecv(packet, *this);
+  if (!self.expired()) received_ = std::move(buffer);
 }

@@ -62,8 +62,8 @@ class CXPCombineTCPSocket final : private CXPITCPSocketSink {
   void OnSend(CXPTCPSocket&) override;
   void OnClose(CXPTCPSocket&) override;
 
-  void Receive();
-  bool HasPacket();
+  bool ReadPacket();
+  bool ReadUpTo(uint32_t size);
   bool ReadHead();
   void Reject();
   void Deliver();
@@ -75,9 +75,9 @@ class CXPCombineTCPSocket final : private CXPITCPSocketSink {
   uint32_t headLength_ = 0;
   uint32_t bufferSize_ = 0;
 
-  std::string received_;  // filled_ bytes count
+  std::string received_;  // kept as large as it ever had to be; filled_ bytes count
   uint32_t filled_ = 0;
-  uint32_t total_ = 0;  // of the first packet in it; 0 until its head is complete
+  uint32_t total_ = 0;  // of the packet that arrives; 0 until its head is complete
   std::string unsent_;
   size_t sent_ = 0;        // of unsent_
   int transferError_ = 0;  // the first; the system tells it no second time

@@ -194,7 +194,7 @@ class DamagedPhone {
   void addLink() {
     phone_.run([this] {
       const ZelvarFilePtr file = fileOf(number_++);
-      const QString path = platform::documentsFolder() + '/' + file->name();
+      const QString path = QString::fromStdString(sources_.path() / file->name().toStdString());
       ASSERT_TRUE(platform::files::replace(path, "a document"));
       ASSERT_TRUE(ZVLocalFileManager::saveLink(*file, platform::Url::fromFile(path)));
     });
@@ -304,6 +304,8 @@ class DamagedPhone {
   }
 
   const base::testing::QuietLog quiet_;
+  /// Of uploads. Copied back with the phone, they would count as edited.
+  const base::testing::TempFolder sources_;
   World world_;
   Phone& phone_ = world_.addPhone(options());
   int number_ = 0;

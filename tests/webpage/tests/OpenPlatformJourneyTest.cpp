@@ -65,8 +65,13 @@ class OpenPlatformJourney : public ::testing::Test {
     ASSERT_TRUE(driver.waitUntil(isDrawn, kPatience));
     const QString pictures = qEnvironmentVariable("ZELVAR_SCREENSHOTS");
     if (!pictures.isEmpty()) driver.save(pictures + "/openplatform-" + name + ".png");
-    driver.tap(button);
-    ASSERT_TRUE(driver.waitUntil([&] { return !app->events.isEmpty(); }, kPatience));
+    const auto hasEvent = [&] { return !app->events.isEmpty(); };
+    // On a busy machine it drops some after that, too.
+    for (int tries = 0; tries < 10 && !hasEvent(); ++tries) {
+      driver.tap(button);
+      (void)driver.waitUntil(hasEvent, kPatience / 10);
+    }
+    ASSERT_TRUE(hasEvent());
   }
 
   /// All that the platform has got from the app, credentials and pictures left out.

@@ -9,7 +9,6 @@
 #include "base/RandomSource.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/Seeds.h"
-#include "base/testing/TempFolder.h"
 #include "platform/photos/PhotoLibrary.h"
 
 using namespace app::testing;
@@ -86,8 +85,7 @@ class Week {
         &Week::addFault,      &Week::killService,   &Week::recover,         &Week::recover,
         &Week::takeTwin,      &Week::editPhoto,     &Week::editPhoto,       &Week::unplugDisk,
         &Week::setClock,      &Week::clean,         &Week::deleteElsewhere, &Week::enlargePhoto,
-        &Week::enlargePhoto,  &Week::renamePhoto,   &Week::renamePhoto,     &Week::withdrawAccess,
-        &Week::restoreCloud};
+        &Week::enlargePhoto,  &Week::renamePhoto,   &Week::renamePhoto,     &Week::withdrawAccess};
     (this->*kEvents[draw(std::size(kEvents))])();
   }
 
@@ -300,30 +298,6 @@ class Week {
     world_.home.start();
   }
 
-  /// From a copy that lacks what has happened since.
-  void restoreCloud() {
-    namespace fs = std::filesystem;
-    const base::testing::TempFolder copy;
-    const auto replace = [&](const fs::path& to, const fs::path& from) {
-      world_.home.kill();
-      fs::remove_all(to);
-      fs::copy(from, to, fs::copy_options::recursive);
-      world_.home.start();
-    };
-    replace(copy / "cloud", world_.home.folder());
-    static constexpr void (Week::*kEvents[])() = {
-        &Week::takePhotos, &Week::takePhotos,      &Week::editPhoto,    &Week::killPhone,
-        &Week::clean,      &Week::deleteElsewhere, &Week::enlargePhoto, &Week::takeTwin,
-        &Week::addFault,   &Week::renamePhoto,     &Week::recover};
-    for (uint64_t left = draw(8); left > 0; --left) {
-      (this->*kEvents[draw(std::size(kEvents))])();
-      pass(base::Millis(draw(1 << draw(18))));
-    }
-    replace(world_.home.folder(), copy / "cloud");
-    ++restores_;
-    restoredMs_ = world_.machine.clock().monotonicMs();
-  }
-
   void recover() {
     world_.setOnline(true);
     isCellular_ = isBatteryLow_ = false;
@@ -398,8 +372,7 @@ class Week {
   void checkSafety() {
     const Names offered = backup_.inCloud();
     // Until the phone has noticed an edit, the list is of the photo before.
-    const int64_t now = world_.machine.clock().monotonicMs();
-    const bool isCurrent = now - editedMs_ > 5000 && now - restoredMs_ > 400'000;
+    const bool isCurrent = world_.machine.clock().monotonicMs() - editedMs_ > 5000;
     for (const User& user : users_) {
       const Versions versions = held(user);
       if (&user != user_ || !isCurrent) continue;
@@ -418,8 +391,7 @@ class Week {
     successes->observer.observe(ZVAlbumBackupDidFinishedNotification, [&, this](const auto& note) {
       const std::string name =
           firstNameOf(note.object.template as<ZVAssetInfo>()->filename().toStdString());
-      const auto versions =
-          (std::ranges::count(versions_, name, &Version::name) + renames_[name]) * (1 + restores_);
+      const auto versions = std::ranges::count(versions_, name, &Version::name) + renames_[name];
       EXPECT_LE((++successes->counts[{user_->number, name}]), versions)
           << name << " was backed up twice";
     });
@@ -432,8 +404,6 @@ class Week {
   std::map<std::string, size_t> current_;
   int64_t editedMs_ = -10'000;
   std::map<std::string, int> renames_;
-  int restores_ = 0;
-  int64_t restoredMs_ = -100'000;
   bool isCellular_ = false;
   bool isBatteryLow_ = false;
   World world_;

@@ -127,7 +127,7 @@ class SignOut final : public QelLogoutCallback, public std::enable_shared_from_t
   /// place cannot read the request and hangs up for ever, so there the tries have an end.
   base::Millis pause_ = kPause;
   std::shared_ptr<QelLogoutCallback> listener_;
-  /// Empty from the second try on.
+  /// Empty from the second try on, whose request names nobody.
   std::string uid_;
 };
 

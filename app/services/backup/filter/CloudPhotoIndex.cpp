@@ -359,7 +359,11 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
 }
 
 void CloudPhotoIndex::serviceIsBack() {
-  refresh_.plan(kSlowRetrySeconds, [this] { doRefreshCloudAlbum(); });
+  refresh_.plan(kSlowRetrySeconds, [this] {
+    // A list shows no loss of what had come after the one before, or of one edit among several.
+    mayHaveLoss_ = true;
+    doRefreshCloudAlbum();
+  });
 }
 
 void CloudPhotoIndex::invalidateCloudPhotos() {

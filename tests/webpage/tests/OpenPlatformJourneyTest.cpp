@@ -49,11 +49,13 @@ class OpenPlatformJourney : public ::testing::Test {
     window->setHidden(true);
   }
 
+  /// Presses the page's yes until that has led somewhere: the engine drops clicks until it has
+  /// drawn the page, and the page's own text moves the button.
   void agree(const QString& name) {
     driver.settle();
+    const auto hasEvent = [&] { return !app->events.isEmpty(); };
     QPointF button;
-    // The engine drops clicks until it has drawn the page.
-    const auto isDrawn = [&] {
+    const auto hasButton = [&] {
       const QImage picture = host.picture();
       for (int y = 0; y < picture.height(); y += 10) {
         if (picture.pixelColor(picture.width() / 4, y) != kYes) continue;
@@ -62,12 +64,10 @@ class OpenPlatformJourney : public ::testing::Test {
       }
       return false;
     };
-    ASSERT_TRUE(driver.waitUntil(isDrawn, kPatience));
     const QString pictures = qEnvironmentVariable("ZELVAR_SCREENSHOTS");
-    if (!pictures.isEmpty()) driver.save(pictures + "/openplatform-" + name + ".png");
-    const auto hasEvent = [&] { return !app->events.isEmpty(); };
-    // On a busy machine it drops some after that, too.
     for (int tries = 0; tries < 10 && !hasEvent(); ++tries) {
+      ASSERT_TRUE(driver.waitUntil([&] { return hasEvent() || hasButton(); }, kPatience));
+      if (!pictures.isEmpty()) driver.save(pictures + "/openplatform-" + name + ".png");
       driver.tap(button);
       (void)driver.waitUntil(hasEvent, kPatience / 10);
     }

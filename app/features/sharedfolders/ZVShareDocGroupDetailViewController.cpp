@@ -261,26 +261,18 @@ void GroupPage::shareWithFiles(const OwnItems& items, const ZVAssetInfoList& loc
     closeChooser();
     return ZVMessageTip::error(CloudNetworkUtils::noNetworkErrorDescription());
   }
-  if (!localFiles.empty()) {
-    upload(localFiles, quality);
-  } else if (items.isEmpty()) {
-    return ZVMessageTip::error("请选择需要共享的文件");
-  } else {
+  if (items.isEmpty() && localFiles.empty()) return ZVMessageTip::error("请选择需要共享的文件");
+  const auto add = weakly([=, this](bool force) {
+    if (!items.isEmpty()) copyIn(items);
+    if (!localFiles.empty()) {
+      ZVUploadManager::sharedInstance()->uploadShareAlbumList(localFiles, currentDir_, rootDir_,
+                                                              force, quality);
+    }
     closeChooser();
-    ZVMessageTip::tip("正在添加到共享目录");
-  }
-  if (!items.isEmpty()) copyIn(items);
-}
-
-void GroupPage::upload(const ZVAssetInfoList& assets, ZVUploadQuality quality) {
-  const auto queue = weakly([=, this](bool force) {
-    ZVUploadManager::sharedInstance()->uploadShareAlbumList(assets, currentDir_, rootDir_, force,
-                                                            quality);
-    closeChooser();
-    ZVMessageTip::tip("文件已添加到上传列表");
+    ZVMessageTip::tip(localFiles.empty() ? "正在添加到共享目录" : "文件已添加到上传列表");
   });
-  if (!CloudNetworkUtils::is3G()) return queue(false);
-  askForCellular([queue] { queue(true); });
+  if (localFiles.empty() || !CloudNetworkUtils::is3G()) return add(false);
+  askForCellular([add] { add(true); });
 }
 
 void GroupPage::copyIn(const OwnItems& items) {

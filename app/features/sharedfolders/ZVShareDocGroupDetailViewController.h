@@ -40,7 +40,6 @@ class ZVShareDocGroupDetailViewController final : public SharedListViewControlle
   void didSelectAction() override;
   void shareWithFiles(const sharedfolders::OwnItems& items, const ZVAssetInfoList& localFiles,
                       ZVUploadQuality quality) override;
-  void upload(const ZVAssetInfoList& assets, ZVUploadQuality quality);
   void copyIn(const sharedfolders::OwnItems& items);
   void closeChooser();
   void delayBeginLoadData();

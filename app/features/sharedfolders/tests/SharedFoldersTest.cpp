@@ -299,11 +299,14 @@ TEST_F(SharedFolders, PhotosWaitForConsentOnACellularNetworkAndNothingIsAddedOff
   world.setOnline(true);
 
   owner.roll.setCellular(true);
-  owner.tap({"添加文件", "本地", kUnchecked, "共享", "取消"});
+  owner.tap({"添加文件", "a.txt", "本地", kUnchecked, "共享", "取消"});
   owner.driver.wait(30);
   EXPECT_EQ(listing(), "sub/");
-  owner.tap({"共享", "继续"});
+  owner.driver.tap({30, 170});  // the photo itself
+  owner.driver.wait(2);
+  owner.tap({"分享", "继续"});
   owner.driver.waitFor("lake.jpg", 30);
+  EXPECT_EQ(listing(), "a.txt lake.jpg sub/");
 }
 
 TEST_F(SharedFolders, ASecondTryToCreateOneTakesNoFriendsFolderOfThatNameForIt) {

@@ -36,7 +36,7 @@ void MediaFileViewController::reloadContentView() {
       .startAt = storedPosition(),
       .stoppedAt = positionStore(),
       .unreadable = weakly([this] {
-        playerView_->setHidden(true);
+        std::exchange(playerView_, nullptr)->removeFromParent();
         if (isCurrentPage()) container()->setFullScreen(false);
         showUnreadable();
       }),

@@ -216,6 +216,16 @@ TEST_F(MediaPage, AsksForANetworkOnlyUntilThereIsOne) {
   EXPECT_TRUE(eventually([&] { return !driver.sees(message); }));
 }
 
+TEST_F(MediaPage, ADamagedFileIsNoBlankPageOnceThereIsANetwork) {
+  world.addFile("picture.mp4", media("orientation1.jpg"));
+  download("picture.mp4");
+  world.setOnline(false);
+  open("picture.mp4");
+  ASSERT_TRUE(shows("无法预览此文件"));
+  world.setOnline(true);
+  EXPECT_TRUE(shows(kStart));
+}
+
 TEST_F(MediaPage, AStreamThatFailsCanBeTriedAgain) {
   world.addFile("long.mp4", longVideo());
   RangeSpy* const ranges = spyOnRanges();

@@ -3,7 +3,6 @@
 #include "app/common/LogModules.h"
 #include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/filelist/ItemOrder.h"
 #include "app/shared/filelist/TypeListViews.h"
 #include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
@@ -36,6 +35,7 @@ ChoosePage::ZVChooseZelvarFileViewController(ui::Weak<ZVShareDocChooseProtocol> 
     : shareDelegate_(std::move(shareDelegate)),
       currentDir_(currentDir ? std::move(currentDir) : rootZelvarDir()) {
   selectedUseCheckButton = true;
+  refreshType = kRefreshTop;
   if (currentDir_) setTitle(currentDir_->name());
 }
 
@@ -89,7 +89,7 @@ void ChoosePage::beginLoadData(bool refresh) {
   if (!currentDir_) return loadRoot();
   const auto answered = [this](const ZelvarDirList& dirs, const ZelvarFileList& files,
                                bool finished, ZelvarDataFrom, const platform::Error& error) {
-    error ? endLoadData(true, error) : showListing(dirs, files, finished);
+    error ? endLoadData(false, error) : showListing(dirs, files, finished);
   };
   sdk().fetchDirFileList(currentDir_->dirkey(), platform::onMain(weakly(answered)));
 }
@@ -97,14 +97,11 @@ void ChoosePage::beginLoadData(bool refresh) {
 /// The key of the root comes with the user's record.
 void ChoosePage::loadRoot() {
   platform::logInfo(kModuleAccount, "refreshUserInfo");
-  ZVUserManager::sharedInstance()->refreshUserInfoWithCompletion(
-      weakly([this](const platform::Error& error) {
-        if (error) {
-          return actions::logFailure("ZelvarSDK fetchUserInfo failed ", error, kModuleShareDir);
-        }
-        currentDir_ = rootZelvarDir();
-        if (currentDir_) startLoad(true);
-      }));
+  const auto answered = [this](const platform::Error& error) {
+    currentDir_ = rootZelvarDir();
+    currentDir_ ? startLoad(true) : endLoadData(false, error);
+  };
+  ZVUserManager::sharedInstance()->refreshUserInfoWithCompletion(weakly(answered));
 }
 
 void ChoosePage::showListing(const ZelvarDirList& dirs, const ZelvarFileList& files,

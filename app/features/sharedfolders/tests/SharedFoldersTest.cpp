@@ -309,6 +309,19 @@ TEST_F(SharedFolders, PhotosWaitForConsentOnACellularNetworkAndNothingIsAddedOff
   EXPECT_EQ(listing(), "a.txt lake.jpg sub/");
 }
 
+TEST_F(SharedFolders, AFolderThatCouldNotBeReadForChoosingIsPulledAgain) {
+  makeTrip();
+  world.addFile("deep.txt", "deep", world.addFolder("docs"));
+  owner.openList();
+  owner.tap({"Trip", "添加文件"});
+  world.setOnline(false);
+  owner.tap({"docs"});
+  EXPECT_TRUE(owner.driver.sees("下拉重新加载"));
+  world.setOnline(true);
+  owner.pull();
+  EXPECT_TRUE(owner.driver.sees("deep.txt"));
+}
+
 TEST_F(SharedFolders, ASecondTryToCreateOneTakesNoFriendsFolderOfThatNameForIt) {
   owner.openList();
   owner.tap({"新建共享目录"});

@@ -96,8 +96,10 @@ void Chooser::viewDidLoad() {
   tableView_->setDelegate(this);
   setupNavigationBar();
   setupBottomBar();
-  observer_.observe(kCloudNetworkStatusChange, [](const auto&) {
-    if (CloudNetworkUtils::isNetworkEnable()) ZVMessageTip::hide(true);
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    if (!CloudNetworkUtils::isNetworkEnable()) return;
+    ZVMessageTip::hide(true);
+    if (fileObjects_.isEmpty()) beginLoadData();
   });
   beginLoadData();
 }

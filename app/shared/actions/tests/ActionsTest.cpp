@@ -306,6 +306,19 @@ TEST_F(Actions, TheChooserCanBeLeftWhenThePageThatAskedHasGone) {
   EXPECT_FALSE(driver.sees("取消"));
 }
 
+TEST_F(Actions, TheChooserReadsItsFolderOnceThereIsANetwork) {
+  world.addFolder("inner", world.addFolder("outer"));
+  itemsIn();
+  world.setOnline(false);
+  phone.run([&] { page.present(Chooser::inNavigation({&page, "移动"}), true); });
+  driver.wait(1);
+  driver.tap("outer");
+  driver.wait(5);
+  EXPECT_FALSE(driver.sees("inner"));
+  world.setOnline(true);
+  driver.waitFor("inner");
+}
+
 TEST_F(Actions, TheChooserHidesWhatMovesAndOpensANewFolder) {
   const std::string outer = world.addFolder("outer");
   world.addFolder("moved", outer);

@@ -27,9 +27,9 @@ bool ZVPreviewTextFileViewController::canPreviewItem(const ListItem& item) {
 
 void ZVPreviewTextFileViewController::reloadContentView() {
   removeContent();
-  showLoading();
   const QString path = localPathOrComplain();
   if (path.isNull()) return;
+  showLoading();
   config_.textRect = view()->bounds() - kBars - kTextMargins;
   textModel_ = std::make_shared<ZVTextObj>(path, config_);
   textModel_->load(weakly([this] { modelDidGrow(); }));

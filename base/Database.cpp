@@ -9,7 +9,8 @@ namespace {
 constexpr int kBusyMs = 5000;
 
 std::filesystem::path prepared(std::filesystem::path path) {
-  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path());
+  std::error_code ignored;  // without its folder the file cannot be opened either
+  std::filesystem::create_directories(path.parent_path(), ignored);
   return path;
 }
 

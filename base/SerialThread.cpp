@@ -44,15 +44,16 @@ void SerialThread::post(Block block) {
 }
 
 Delayed SerialThread::postAfter(Millis delay, Block block) {
+  const std::shared_ptr<State> state = state_;  // as in post()
   Delayed delayed;
   {
-    std::lock_guard lock(state_->mutex);
-    if (state_->stopping) return {};
-    state_->owner = weak_from_this();
+    std::lock_guard lock(state->mutex);
+    if (state->stopping) return {};
+    state->owner = weak_from_this();
     const int64_t due = clock().monotonicUs() + std::chrono::microseconds(delay).count();
-    delayed = state_->blocks.pushAt(due, std::move(block));
+    delayed = state->blocks.pushAt(due, std::move(block));
   }
-  state_->changed.notify_one();
+  state->changed.notify_one();
   return delayed;
 }
 

@@ -16,11 +16,10 @@ std::optional<std::string> readChunks(Connection& connection, size_t cap,
   std::string body;
   for (;;) {
     const auto line = connection.readUntil("\r\n", 128);
+    if (!line) return std::nullopt;
     size_t size = 0;
-    if (!line ||
-        std::from_chars(line->data(), line->data() + line->size(), size, 16).ptr == line->data()) {
-      return std::nullopt;
-    }
+    const auto number = std::from_chars(line->data(), line->data() + line->size(), size, 16);
+    if (number.ec != std::errc()) return std::nullopt;
     if (size > cap - body.size()) return std::nullopt;
     const auto chunk = connection.read(
         size + 2, [&](size_t count) { return !mayHold || mayHold(body.size() + count); });

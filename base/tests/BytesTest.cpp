@@ -142,6 +142,9 @@ TEST(Database, TransactionKeepsAllOrNothing) {
   EXPECT_TRUE(database.isCurrent());
   std::filesystem::remove(folder / "cache.db");
   EXPECT_FALSE(database.isCurrent());
+
+  ASSERT_TRUE(replaceFile(folder / "file", ""));
+  EXPECT_THROW(Database(folder / "file/folder/cache.db"), SQLite::Exception);
 }
 
 TEST(HttpServer, KeepsConnectionsAndReadsChunks) {
@@ -160,6 +163,10 @@ TEST(HttpServer, KeepsConnectionsAndReadsChunks) {
   EXPECT_EQ(client->read(9), "POST/a1hi");
   EXPECT_TRUE(client->readUntil("\r\n\r\n"));
   EXPECT_EQ(client->read(8), "PUT/babc");
+
+  client->write(
+      "PUT /c HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n3\r\nabc\r\n10000000000000000\r\n\r\n");
+  EXPECT_FALSE(client->readUntil("\r\n\r\n")) << "its second chunk is larger than any number";
 }
 
 TEST(ArrivingBytes, GivesUpASenderThatTrickles) {

@@ -94,8 +94,6 @@ bool YELKGXOStore::run(const Work& work) {
   } catch (const SQLite::Exception& failure) {
     yelk::debug(QString("Failed to execute sql for reason:") + failure.what());
     if (base::isDamage(failure)) numStoredEvents_ = 0;
-  } catch (const std::filesystem::filesystem_error&) {
-    yelk::debug("open sqlite db failed.");
   }
   return false;
 }

@@ -81,10 +81,10 @@ void HttpWorker::end() {
   std::lock_guard lock(mutex_);
   if (!task_->IsStarted()) return;
   // The last reference goes on the task, where the sockets belong.
-  CXPTaskBase::PushTask(task_, CScopeCall([self = shared_from_this()] {
-                          self->forget();
-                          self->task_->Stop();
-                        }));
+  post([self = shared_from_this()] {
+    self->forget();
+    self->task_->Stop();
+  });
 }
 
 HttpWorker::Connection HttpWorker::connection() const {

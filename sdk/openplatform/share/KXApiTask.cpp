@@ -30,7 +30,7 @@ class Slot : public ui::Object {
 
  private:
   void run(const HttpRequest& request, double seconds, const Finished& finished) {
-    if (finished_) return;
+    if (finished_) return finished(std::nullopt);
     finished_ = finished;
     timeout_.once(seconds, [this] { finish(std::nullopt); });
     connection_ = MarvaneRequest::connectWithRequest(

@@ -6,7 +6,7 @@
 #include "sdk/openplatform/objects/KXApiMessage.h"
 
 /// The work of the share API that waits for the network. Each task starts in a later pass; one
-/// runs at a time, and one that finds another running is dropped. Main thread.
+/// runs at a time, and one that finds another running fails at once. Main thread.
 class KXApiTask {
  public:
   /// Both take a message with a KXApiURLObject and send it when they are done, have failed or have

@@ -262,6 +262,19 @@ TEST_F(Share, APreviewAddressIsFetchedFirstAndOnlyOnce) {
   EXPECT_EQ(QImage::fromData(body.mid(body.indexOf("\xFF\xD8"))).size(), QSize(140, 140));
 }
 
+TEST_F(Share, ALinkGoesWithoutItsPreviewWhileTheNetworkIsTaken) {
+  const auto kx = installKX();
+  answer("/preview", picture().toStdString());
+  const auto card = news();
+  card->previewImageURL = Url("https://cloud.test/preview");
+  act([&] {
+    KXApiInterface::getKXUinOnlineStatues({"11"}, results);
+    EXPECT_EQ(KXApi::sendMessage({card}), Result::pending);
+  });
+  ASSERT_EQ(kx->requests().size(), 1);
+  EXPECT_TRUE(kx->requests()[0].thumbnail.isEmpty());
+}
+
 TEST_F(Share, PresenceIgnoresSurplusAndShortParts) {
   answer("/getonline", "online[0]=1;short;online[2]=0;online[3]=1;");
   act([&] { KXApiInterface::getKXUinOnlineStatues({"11", "22", "33"}, results); });

@@ -124,9 +124,10 @@ void OfficeApp::load(const Document& document) {
 }
 
 void OfficeApp::edit(const Document& document, const QByteArray& content) {
-  // Under its own name, which tells programs what it is, and where no other edit lies.
+  // Under its own name, which tells programs what it is, where no other edit lies and no cache is
+  // cleared.
   const QString folder =
-      platform::temporaryFolder() + "Office/" + QString::fromStdString(base::random().uuid());
+      platform::rootFolder() + "/office/" + QString::fromStdString(base::random().uuid());
   const Copy copy{.folder = folder,
                   .path = folder + '/' + platform::files::safeName(document.name),
                   .before = content};
@@ -143,14 +144,21 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
               "请在电脑上的程序里修改并保存，然后点“同意”写回云端；“拒绝”不做修改。\n" + copy.path},
          [this, document, copy](bool agreed) {
            renewal_.cancel();
-           agreed ? save(document, copy) : leave(document);
+           if (agreed) {
+             save(document, copy);
+           } else {
+             if (platform::files::read(copy.path) == copy.before) {
+               platform::files::remove(copy.folder);
+             }
+             leave(document);
+           }
            return Url();
          });
 }
 
 void OfficeApp::save(const Document& document, const Copy& copy) {
   const auto seen = platform::files::read(copy.path);
-  rest_.once(kRestSeconds, [this, document, copy, seen] {
+  const auto compare = [this, document, copy, seen] {
     const auto changed = platform::files::read(copy.path);
     if (changed != seen) return save(document, copy);
     const auto finish = [this, document, copy](const HttpResponse& response) {
@@ -161,7 +169,8 @@ void OfficeApp::save(const Document& document, const Copy& copy) {
     if (!changed || changed->isEmpty()) return fail("没有写回云端，无法读取\n" + copy.path);
     if (*changed == copy.before) return finish({.status = 200});
     send(document, "POST", kContents, {{"X-WOPI-Override", "PUT"}}, *changed, finish);
-  });
+  };
+  platform::Queue::main().after(kRestSeconds, weakly(compare));
 }
 
 void OfficeApp::leave(const Document& document) {

@@ -51,7 +51,6 @@ class OfficeApp final : public CompanionApp {
   std::optional<Document> waiting_;
   QString token_;
   platform::Timer renewal_;  // of the document's lock
-  platform::Timer rest_;
 };
 
 }  // namespace companions

@@ -1,8 +1,10 @@
 // The viewers in the whole app: reached by links, from shared folders and from each other.
+#include <QDir>
 #include <QRegularExpression>
 
 #include "app/features/preview/archive/ArchiveWebView.h"
 #include "app/features/preview/media/ZVPreviewAudioPlayerViewController.h"
+#include "app/services/account/CloudSettingManager.h"
 #include "app/shell/testing/RealAppTest.h"
 #include "base/Text.h"
 #include "companions/OfficeApp.h"
@@ -10,6 +12,7 @@
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/CookieJar.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Keys.h"
@@ -147,6 +150,8 @@ TEST_F(Viewers, TheOfficeAppIsAuthorisedAnewForTheDocumentOfAnotherAccount) {
     editInOfficeApp("plan.docx");
     tap({"拒绝"});
   }
+  const QDir copies(phone.get([] { return platform::rootFolder() + "/office"; }));
+  EXPECT_TRUE(copies.exists() && copies.isEmpty()) << "nobody has changed them";
 }
 
 TEST_F(Viewers, TheOfficeAppTellsThatAChangeIsNotInTheCloudAndKeepsIt) {
@@ -174,6 +179,8 @@ TEST_F(Viewers, TheOfficeAppTellsThatAChangeIsNotInTheCloudAndKeepsIt) {
   });
   driver.waitFor("编辑文档");
   EXPECT_NE(copy, first);
+  phone.run([] { CloudSettingManager::sharedManager()->clearFileCache(); });
+  driver.wait(1);
   EXPECT_EQ(phone.get([&] { return platform::files::read(first); }), "new");
 }
 

@@ -153,6 +153,8 @@ int Http2Connection::submitRequest(const platform::HttpHeaders& headers, const Q
 
 void Http2Connection::submitResponse(int stream, const platform::HttpHeaders& headers,
                                      const QByteArray& body) {
+  const bool isOpen = nghttp2_session_get_stream_local_close(session_, stream) == 0;
+  if (!isOpen) return;  // the peer has cancelled it
   const auto fields = fieldsOf(headers);
   bodies_[stream] = {body};
   nghttp2_submit_response(session_, stream, fields.data(), fields.size(),

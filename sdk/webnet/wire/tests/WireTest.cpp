@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/Bytes.h"
+#include "sdk/webnet/wire/Http2Connection.h"
 #include "sdk/webnet/wire/RXUtils.h"
 #include "sdk/webnet/wire/Structures.h"
 #include "sdk/webnet/wire/UniPacket.h"
@@ -85,6 +86,24 @@ TEST(WebNetWire, CiphersAgreeWithTheOpensslCommand) {
   EXPECT_EQ(RXUtils::tripleDesEncrypt("hello", "123456781234567912345670"),
             hex("a342663aa32bfb57"));
   EXPECT_FALSE(RXUtils::des("hello", "")) << "without a key the field is left out";
+}
+
+TEST(Http2Connection, KeepsNoAnswerToARequestThatWasCancelled) {
+  const auto ignore = [](auto&&...) {};
+  const Http2Connection::Events events{ignore, ignore, ignore, ignore};
+  Http2Connection phone(Http2Connection::Role::client, events);
+  Http2Connection proxy(Http2Connection::Role::server, events);
+  const int stream = phone.submitRequest(
+      {{":method", "GET"}, {":scheme", "http"}, {":authority", "cloud.test"}, {":path", "/"}}, {},
+      0);
+  ASSERT_TRUE(proxy.receive(phone.takeOutput()));
+  phone.reset(stream);
+  ASSERT_TRUE(proxy.receive(phone.takeOutput()));
+
+  const QByteArray body(1000, 'x');
+  proxy.submitResponse(stream, {{":status", "200"}}, body);
+  proxy.takeOutput();
+  EXPECT_TRUE(body.isDetached()) << "the connection still holds it";
 }
 
 }  // namespace

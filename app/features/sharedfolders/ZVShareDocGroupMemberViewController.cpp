@@ -229,11 +229,14 @@ void MemberPage::removeRowOf(const ZelvarUserPtr& user) {
 
 // --- Leaving and dissolving ---
 
+/// It ends the whole shared folder, and the page of a subfolder names only that one.
 void MemberPage::deleteAlbumOrLogoutAlbum() {
   const char* const outcome =
       isOwnerDir() ? "后，目录中的所有文件将丢失" : "后，你将失去目录的访问权限!";
-  ui::Question{
-      .message = leaveTitle() + outcome, .button = leaveTitle(), .form = ui::Question::warning}
+  ui::Question{.title = currentDir_->isEqual(*rootDir_) ? QString() : rootDir_->name(),
+               .message = leaveTitle() + outcome,
+               .button = leaveTitle(),
+               .form = ui::Question::warning}
       .ask(weakly([this] { leaveForGood(); }), this);
 }
 

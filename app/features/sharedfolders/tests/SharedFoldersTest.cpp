@@ -550,6 +550,7 @@ TEST_F(SharedFolders, LeavingAndDissolvingFromASubFolderMeanTheWholeSharedFolder
     member->tap({"Trip", "sub", kMembers});
     EXPECT_FALSE(member->driver.sees("删除成员"));
     member->tap({title});
+    EXPECT_TRUE(member->driver.sees("Trip")) << "the question names what will be lost";
     member->phone.screenshot("members-" + title);
     member->driver.tap(title);
     member->driver.waitFor(title + "成功");

@@ -45,9 +45,11 @@ void ZVCreateDirectoryViewController::create() {
   hasFailed_ ? findOrSend() : send();
 }
 
-/// The earlier request may have made the folder, and only its answer was lost.
+/// The earlier request may have made the folder, and only its answer was lost. Holds the page, as
+/// send() does.
 void ZVCreateDirectoryViewController::findOrSend() {
-  const auto listed = [this](const ZelvarDirList& dirs, bool final, const platform::Error& error) {
+  const auto listed = [this, self = ui::strong(this)](const ZelvarDirList& dirs, bool final,
+                                                      const platform::Error& error) {
     if (!final) return;
     if (error) return didCreate(nullptr, error);
     const auto made = std::ranges::find_if(dirs, [this](const ZelvarDirPtr& dir) {
@@ -55,7 +57,7 @@ void ZVCreateDirectoryViewController::findOrSend() {
     });
     made == dirs.end() ? send() : didCreate(*made, {});
   };
-  ZVShareDocGroupsManager::sharedInstance()->fetchShareAlbumList(weakly(listed));
+  ZVShareDocGroupsManager::sharedInstance()->fetchShareAlbumList(listed);
 }
 
 void ZVCreateDirectoryViewController::send() {

@@ -539,6 +539,17 @@ TEST_F(SharedFolders, TheOutcomeReachesWhoeverHasGoneBackMeanwhile) {
   owner.driver.waitFor("解散共享目录成功");
   owner.driver.wait(6);
   EXPECT_TRUE(owner.driver.sees("暂时没有共享目录"));
+
+  owner.tap({"新建共享目录"});
+  world.refuse("245200");
+  owner.tapFor("下一步", "共享目录创建失败");
+  answerLate("245205");
+  owner.driver.tap("下一步");
+  owner.driver.wait(1);
+  owner.back();
+  EXPECT_TRUE(owner.driver.sees("创建中"));
+  owner.driver.wait(10);
+  EXPECT_FALSE(owner.driver.sees("创建中"));
 }
 
 TEST_F(SharedFolders, LeavingAndDissolvingFromASubFolderMeanTheWholeSharedFolder) {

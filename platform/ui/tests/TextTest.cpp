@@ -317,6 +317,20 @@ TEST(TextInput, TakesWhatIsTypedWhileItsPageStillComesIn) {
   });
 }
 
+TEST(TextBlock, NoNameHidesHowItEnds) {
+  const auto picture = [](const QString& name) {
+    TextBlock block;
+    block.setRuns({{name, systemFont(17), Qt::black}});
+    QImage picture(300, 30, QImage::Format_RGB32);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    block.paint(painter, picture.rect());
+    return picture;
+  };
+  EXPECT_EQ(picture("cat.jpg\n.exe"), picture("cat.jpg .exe"));
+  EXPECT_EQ(picture("cat \u202Egpj.exe"), picture("cat gpj.exe"));
+}
+
 TEST(BalancedText, HasLinesOfAboutOneLengthAndCutsNoWord) {
   Phone phone;
   phone.run([] {

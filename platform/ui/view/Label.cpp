@@ -26,9 +26,14 @@ Formats formatsOf(const std::vector<TextRun>& runs) {
   return formats;
 }
 
-/// The name of a file may hold breaks, and must not hide behind one how it ends.
-QString withBreaks(QString text, QChar shown) {
-  for (const QChar each : {QChar(0x0A), QChar(0x2028), QChar(0x2029)}) text.replace(each, shown);
+/// The name of a file may hold breaks and marks that turn its letters around, and must not hide
+/// behind one how it ends. The text keeps its length, on which the formats count.
+QString asShown(QString text, QChar lineBreak) {
+  constexpr QChar kWithoutWidth(0x200C);
+  for (const QChar each : {QChar(0x0A), QChar(0x2028), QChar(0x2029)}) {
+    text.replace(each, lineBreak);
+  }
+  for (const QChar each : {QChar(0x202D), QChar(0x202E)}) text.replace(each, kWithoutWidth);
   return text;
 }
 
@@ -150,7 +155,7 @@ QString TextBlock::text() const {
 void TextBlock::layOut(double width) const {
   if (laidOut_ == width && layout_) return;
   laidOut_ = width;
-  const QString text = withBreaks(this->text(), lines_ == 1 ? QChar::Space : QChar::LineSeparator);
+  const QString text = asShown(this->text(), lines_ == 1 ? QChar::Space : QChar::LineSeparator);
   layout_ = std::make_unique<QTextLayout>(text, runs_.empty() ? systemFont(17) : runs_[0].font);
   layout_->setCacheEnabled(true);
   QTextOption option;

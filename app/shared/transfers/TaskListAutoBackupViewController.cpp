@@ -1,5 +1,8 @@
 #include "app/shared/transfers/TaskListAutoBackupViewController.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "app/common/NotificationNames.h"
 #include "app/common/files/ZVFileUtils.h"
 #include "app/routes/BackupSettings.h"
@@ -12,7 +15,9 @@
 #include "app/shared/transfers/SectionHeader.h"
 #include "app/shared/transfers/ZVTaskTableViewCell.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -21,6 +26,8 @@
 namespace {
 
 using Page = TaskListAutoBackupViewController;
+using platform::photos::Authorization;
+using platform::photos::PhotoLibrary;
 
 const std::string kBackupCell = "cell";
 
@@ -33,6 +40,16 @@ ZelvarFilePtr cloudFileOf(const ZVBackupAssetItem& item) {
   file->setType(ZVFileUtils::isVideoFile(item.fileName()) ? ZelvarFile::video
                                                           : ZelvarFile::picture);
   return file;
+}
+
+/// Not before its upload when it has left the phone, or the app may not see the phone's photos.
+bool canBeShown(const ZVBackupAssetItemPtr& item) {
+  return !item->fileId().isEmpty() || transfers::onPhone(item->assetInfo());
+}
+
+QString whyHidden() {
+  const bool isAllowed = PhotoLibrary::shared()->authorization() == Authorization::authorized;
+  return isAllowed ? "照片已从手机中删除" : "没有访问照片的权限";
 }
 
 }  // namespace
@@ -132,12 +149,15 @@ ui::ViewPtr Page::viewForHeaderInSection(ui::TableView&, int section) {
 
 void Page::didTapRow(ui::IndexPath path) {
   if (path.section >= std::ssize(sections_)) return;
-  currentPreviewItems_ = sections_[path.section].items;
-  if (!currentPreviewItems_.first())
-    return routes::open(*this, route::Link{"zelvar://backupfilter"});
+  const ZVBackupAssetItemList& items = sections_[path.section].items;
+  const ZVBackupAssetItemPtr tapped = items.at(path.item);
+  if (!tapped) return routes::open(*this, route::Link{"zelvar://backupfilter"});
+  if (!canBeShown(tapped)) return ZVMessageTip::tip(whyHidden());
+  currentPreviewItems_.clear();
+  std::ranges::copy_if(items, std::back_inserter(currentPreviewItems_), canBeShown);
   const auto container = std::make_shared<ZVContainerViewController>();
   container->setDataSource(this);
-  container->setCurrentPreviewItemIndex(path.item);
+  container->setCurrentPreviewItemIndex(static_cast<int>(currentPreviewItems_.indexOf(tapped)));
   container->setDefaultStyle(0);
   navigationController()->push(container, true);
 }

@@ -354,6 +354,25 @@ TEST_F(TransferList, TheBackupPageHasThePictureOfAPhotoThatHasLeftThePhone) {
   EXPECT_TRUE(driver.waitUntil(hasColours, 10));
 }
 
+TEST_F(TransferList, APhotoThatIsNeitherInTheCloudNorReadableStaysClosed) {
+  phone.run([&] {
+    platform::photos::testing::writePhoto(platform::photosFolder() + "/1.jpg", 1, {400, 300});
+    PhotoLibrary::shared()->rescan();
+    platform::NetworkFacts::set({platform::NetworkFacts::Status::cellular});
+    CloudSettingManager::sharedManager()->setBackupAssetType(1);
+  });
+  openList();
+  driver.waitFor("自动备份(剩余1个)");
+  driver.settle();
+  driver.tap("自动备份(剩余1个)");
+  driver.waitFor("1.jpg");
+  phone.run(
+      [] { PhotoLibrary::shared()->setAuthorization(platform::photos::Authorization::denied); });
+  driver.tap("1.jpg");
+  driver.waitFor("没有访问照片的权限");
+  EXPECT_TRUE(driver.sees("进行中(1)"));
+}
+
 TEST_F(TransferList, TheRowOfTheBackupIsNeverWithoutAPicture) {
   phone.run([&] {
     for (int i = 0; i < 8; ++i) {

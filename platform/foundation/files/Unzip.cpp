@@ -36,7 +36,7 @@ bool isWithoutEntries(const QString& archive) {
 }
 
 bool staysInside(const QString& name) {
-  if (name.isEmpty() || name.startsWith('/') || name.contains('\\')) return false;
+  if (name.isEmpty() || name.startsWith('/')) return false;
   const QStringList parts = name.split('/');
   return !parts.contains("..") && !parts.contains(".");
 }
@@ -46,6 +46,13 @@ QString decodeName(const QByteArray& raw) {
   const QString utf8 = QString::fromUtf8(raw);
   if (utf8.toUtf8() == raw) return utf8;
   return textFromGb18030(raw);
+}
+
+/// Some programs write "./" in front, or separate folders as Windows does.
+QString plainPath(QString name) {
+  name.replace('\\', '/');
+  while (name.startsWith("./")) name.remove(0, 2);
+  return name;
 }
 
 /// The high half holds the mode that Unix programs give a file.
@@ -87,7 +94,8 @@ bool forEachEntry(unzFile archive, const std::function<bool(const ZipEntry&)>& v
         entry.size_filename >= sizeof(rawName)) {
       return false;
     }
-    const QString name = decodeName(rawName);
+    const QString name = plainPath(decodeName(rawName));
+    if (name.isEmpty() && *rawName == '.') continue;  // the folder that was packed
     if (isLink(entry) || !staysInside(name)) return false;
     if (!visit({name, static_cast<int64_t>(entry.uncompressed_size)})) return false;
   }

@@ -44,11 +44,17 @@ TEST_F(UnzipTest, UnpacksOverWhatIsThere) {
   EXPECT_EQ(files::list(target_ + "/patch"), QStringList({"a.js", "b.js"}));
 }
 
+TEST_F(UnzipTest, ReadsThePathsOfOtherPrograms) {
+  ASSERT_TRUE(unzipped({{"./", ""}, {"./day/plan.txt", "a"}, {"day\\list.txt", "b"}}));
+  EXPECT_EQ(files::list(target_ + "/day"), QStringList({"list.txt", "plan.txt"}));
+}
+
 TEST_F(UnzipTest, RefusesTheWholeArchiveForOneBadEntry) {
   const Entry good{"good", "good"};
   const std::vector<Entry> bad{{"../out", "x"},
                                {"a/../../out", "x"},
                                {"/tmp/out", "x"},
+                               {"..\\out", "x"},
                                {"good", "again"},
                                {"\xff\xff", "x"},
                                {"link", "/etc/passwd", S_IFLNK | 0777},

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Digest.h"
+#include "base/Files.h"
 #include "base/Text.h"
 #include "platform/foundation/files/Files.h"
 
@@ -22,9 +23,16 @@ std::string nameOf(const ZelvarItem& item) {
   return platform::files::safeName(item.name()).toStdString();
 }
 
-std::string sha1Of(const fs::path& file) {
-  const auto digests = base::digestFile(file);
-  return digests ? digests->sha1 : std::string();
+std::string sha1Of(const fs::path& path) {
+  const auto file = base::File::open(path, base::FileMode::read);
+  base::Sha1 sha1;
+  std::string piece(64 << 10, '\0');
+  for (;;) {
+    const auto count = file ? file->read(piece.data(), piece.size()) : std::nullopt;
+    if (!count) return {};
+    if (*count == 0) return sha1.finish();
+    sha1.add({piece.data(), *count});
+  }
 }
 
 }  // namespace
@@ -32,11 +40,14 @@ std::string sha1Of(const fs::path& file) {
 QByteArray sendFolder(Phone& phone, const fs::path& folder, const QByteArray& into,
                       const Progress& progress) {
   const QByteArray target = phone.folder(into, QString::fromStdString(folder.filename().string()));
-  for (const fs::path& entry : entriesOf(folder)) {
+  const std::vector<fs::path> entries = entriesOf(folder);
+  for (size_t i = 0; i < entries.size(); ++i) {
+    const fs::path& entry = entries[i];
     if (fs::is_directory(entry)) {
       sendFolder(phone, entry, target, progress);
     } else if (fs::is_regular_file(entry)) {
-      const bool isNew = phone.upload(target, entry);
+      const bool hasNext = i + 1 < entries.size() && fs::is_regular_file(entries[i + 1]);
+      const bool isNew = phone.upload(target, entry, hasNext ? entries[i + 1] : fs::path());
       progress(entry.filename().string(), static_cast<int64_t>(fs::file_size(entry)), isNew);
     }
   }
@@ -47,10 +58,11 @@ void fetchFolder(Phone& phone, const QByteArray& folder, const fs::path& to,
                  const Progress& progress) {
   fs::create_directories(to);
   const Phone::Listing listing = phone.list(folder);
-  for (const ZelvarFilePtr& file : listing.files) {
+  for (qsizetype i = 0; i < listing.files.size(); ++i) {
+    const ZelvarFilePtr& file = listing.files[i];
     const fs::path target = to / nameOf(*file);
     const bool isNew = !fs::exists(target) || sha1Of(target) != file->sha().toStdString();
-    if (isNew) phone.download(file, target);
+    if (isNew) phone.download(file, target, listing.files.value(i + 1));
     progress(nameOf(*file), static_cast<int64_t>(file->size()), isNew);
   }
   for (const ZelvarDirPtr& dir : listing.dirs) {

@@ -14,6 +14,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/transfer/download/DownloadCache.h"
+#include "sdk/transfer/download/DownloadResponseOperation.h"
 #include "sdk/transfer/download/DownloadSDK.h"
 
 namespace journey {
@@ -45,18 +46,25 @@ void insist(const QString& name, const std::function<int()>& step) {
   }
 }
 
-/// Calls `ask` with a callback and waits for its arguments. Every facade answers, so no answer is a
-/// failure of the journey.
+/// Calls `ask` with a callback. What it gives waits for the callback's arguments. Every facade
+/// answers, so no answer is a failure of the journey.
 template <class... Results, class Ask>
-std::tuple<Results...> await(const Ask& ask) {
+std::function<std::tuple<Results...>()> begin(const Ask& ask) {
   const auto results = std::make_shared<std::tuple<Results...>>();
   const base::Signal done;
   ask([results, done](Results... given) {
     *results = {std::move(given)...};
     done.raise();
   });
-  if (!done.wait(kLongestTry)) throw StepFailed("waiting for an answer", kLost);
-  return *results;
+  return [results, done] {
+    if (!done.wait(kLongestTry)) throw StepFailed("waiting for an answer", kLost);
+    return *results;
+  };
+}
+
+template <class... Results, class Ask>
+std::tuple<Results...> await(const Ask& ask) {
+  return begin<Results...>(ask)();
 }
 
 class UploadObserver final : public ZVUploadTaskDelegate {
@@ -73,9 +81,11 @@ ZelvarSDK& cloud() {
   return *base::shared<ZelvarSDK>();
 }
 
-int send(const ZelvarFile& permit, const QString& path, const QList<QByteArray>& digests) {
+/// Gives what waits for the end and tells its code.
+std::function<int()> send(const ZelvarFile& permit, const QString& path,
+                          const QList<QByteArray>& digests) {
   const auto end = std::make_shared<UploadObserver>();
-  return std::get<0>(await<int>([&](auto done) {
+  const auto ended = begin<int>([&](auto done) {
     end->ended = done;
     RESTfulSDK::sharedInstance()
         ->createUploadTask(static_cast<uint64_t>(ZVUserManager::sharedInstance()->uin()), path, 0,
@@ -83,21 +93,44 @@ int send(const ZelvarFile& permit, const QString& path, const QList<QByteArray>&
                            permit.server_ip(), static_cast<uint64_t>(permit.server_port()),
                            permit.channel_count() > 0, end)
         ->start();
-  }));
+  });
+  return [end, ended] { return std::get<0>(ended()); };
 }
 
-/// Named after its content, so that half a file of an earlier start is gone on with.
-std::optional<fs::path> fetch(const ZelvarFile& link, const QString& key) {
+/// Named after its content, so that half a file of an earlier start is gone on with. What waits for
+/// the end gives the path, or nothing unless the content is the right one.
+std::function<std::optional<fs::path>()> fetch(const ZelvarFile& link) {
+  const QString key = link.sha().toHex();
   const auto header = [key, cookie = QString(link.cookieName() + '=' + link.cookieValue())] {
     const int64_t have = platform::files::size(DownloadKeyCache::sharedInstance().tempFile(key));
     return QMap<QString, QString>{{"Range", QStringLiteral("bytes=%1-").arg(have)},
                                   {"Cookie", cookie}};
   };
-  const auto [path, url, error, server] = await<QVariant, QString, Error, QString>([&](auto done) {
-    DownloadSDK::sharedInstance()->requestWithURL(link.downloadUrl(), key, header, nullptr, done);
+  const auto size = static_cast<int64_t>(link.size());
+  const auto check = std::make_shared<ContentCheckResponseOperation>(size, link.sha());
+  const auto ended = begin<QVariant, QString, Error, QString>([&](auto done) {
+    DownloadSDK::sharedInstance()->requestWithURL(
+        {.url = link.downloadUrl(),
+         .key = key,
+         .size = size,
+         .header = header,
+         .operation = std::make_shared<CacheResponseOperation>(check),
+         .completion = done});
   });
-  if (error) return std::nullopt;
-  return path.toString().toStdString();
+  return [ended]() -> std::optional<fs::path> {
+    const auto [path, url, error, server] = ended();
+    if (error) return std::nullopt;
+    return path.toString().toStdString();
+  };
+}
+
+Answer askToUpload(const ZelvarFile& item) {
+  return begin<ZelvarFilePtr, Error>(
+      [&](auto done) { cloud().checkUploadFile(copyOf(item), done); });
+}
+
+Answer askToDownload(const ZelvarFilePtr& file) {
+  return begin<ZelvarFilePtr, Error>([&](auto done) { cloud().checkDownloadFile(file, done); });
 }
 
 }  // namespace
@@ -172,7 +205,7 @@ QByteArray Phone::folder(const QByteArray& parent, const QString& name) {
 
 // Files.
 
-bool Phone::upload(const QByteArray& folder, const fs::path& file) {
+Phone::Upload Phone::announce(const QByteArray& folder, const fs::path& file) {
   const QString path = QString::fromStdString(file.string());
   QList<QByteArray> digests = RESTfulSDK::sharedInstance()->calcSHA(path, 0);
   // The engine has no digest for a file without content.
@@ -182,37 +215,45 @@ bool Phone::upload(const QByteArray& folder, const fs::path& file) {
   item->setSize(fs::file_size(file));
   item->setSha(digests.last());
   item->setPdirkey(folder);
+  return {path, digests, item, askToUpload(*item)};
+}
+
+bool Phone::upload(const QByteArray& folder, const fs::path& file, const fs::path& next) {
+  Upload upload = std::exchange(nextUpload_, {});
+  const bool isAnnounced = upload.item && upload.item->pdirkey() == folder &&
+                           upload.path == QString::fromStdString(file.string());
+  if (!isAnnounced) upload = announce(folder, file);
 
   bool hasSent = false;
-  insist("uploading " + item->name(), [&] {
-    const auto [permit, error] = await<ZelvarFilePtr, Error>(
-        [&](auto done) { cloud().checkUploadFile(copyOf(*item), done); });
+  insist("uploading " + upload.item->name(), [&] {
+    const Answer answer = std::exchange(upload.answer, nullptr);
+    const auto [permit, error] = answer ? answer() : askToUpload(*upload.item)();
     if (error || permit->file_exist()) return error.code;
     hasSent = true;
+    const auto ended = send(*permit, upload.path, upload.digests);
+    if (!next.empty() && !nextUpload_.item) nextUpload_ = announce(folder, next);
+    const int code = ended();
     // The content server also refuses a block that it has asked for by mistake. The next
     // announcement starts its channels anew.
-    const int code = send(*permit, path, digests);
     return code == kBadRequest ? kLost : code;
   });
   return hasSent;
 }
 
-void Phone::download(const ZelvarFilePtr& file, const fs::path& to) {
+void Phone::download(const ZelvarFilePtr& file, const fs::path& to, const ZelvarFilePtr& next) {
+  Download ahead = std::exchange(nextDownload_, {});
+  if (ahead.file != file) ahead.answer = nullptr;
   insist("downloading " + file->name(), [&] {
-    const auto [link, error] =
-        await<ZelvarFilePtr, Error>([&](auto done) { cloud().checkDownloadFile(file, done); });
+    const Answer answer = std::exchange(ahead.answer, nullptr);
+    const auto [link, error] = answer ? answer() : askToDownload(file)();
     if (error) return error.code;
-    const std::optional<fs::path> fetched = fetch(*link, file->sha().toHex());
+    const auto ended = fetch(*link);
+    if (next && !nextDownload_.file) nextDownload_ = {next, askToDownload(next)};
+    const std::optional<fs::path> fetched = ended();
     if (!fetched) return kLost;
-
     std::error_code failure;
-    const auto digests = base::digestFile(*fetched);
-    if (digests && digests->sha1 == file->sha().toStdString()) {
-      fs::rename(*fetched, to, failure);
-      return failure ? kLost : 0;
-    }
-    fs::remove(*fetched, failure);
-    return kLost;
+    fs::rename(*fetched, to, failure);
+    return failure ? kLost : 0;
   });
 }
 

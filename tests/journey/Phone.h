@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "base/Deployment.h"
+#include "platform/foundation/Error.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -19,6 +20,9 @@ struct StepFailed : std::runtime_error {
       : std::runtime_error(step + " failed with code " + std::to_string(failure)), code(failure) {}
   const int code;
 };
+
+/// Waits for what the cloud says of a file.
+using Answer = std::function<std::tuple<ZelvarFilePtr, platform::Error>()>;
 
 /// A whole client without screens: the account, the cloud SDK and both transfer engines behind the
 /// facades that the app uses, each step as one call that returns when it is done. What fails on the
@@ -41,12 +45,29 @@ class Phone {
   /// The folder of the name, made when it is missing.
   QByteArray folder(const QByteArray& parent, const QString& name);
 
-  /// True when the content had to be sent, false when the cloud had it already.
-  bool upload(const QByteArray& folder, const std::filesystem::path& file);
+  /// True when the content had to be sent, false when the cloud had it already. Here and below, the
+  /// cloud is asked about the `next` file while this one is on its way.
+  bool upload(const QByteArray& folder, const std::filesystem::path& file,
+              const std::filesystem::path& next = {});
   /// The file appears in one step, whole and checked.
-  void download(const ZelvarFilePtr& file, const std::filesystem::path& to);
+  void download(const ZelvarFilePtr& file, const std::filesystem::path& to,
+                const ZelvarFilePtr& next = nullptr);
 
  private:
+  struct Upload {
+    QString path;
+    QList<QByteArray> digests;
+    ZelvarFilePtr item;
+    Answer answer;
+  };
+  struct Download {
+    ZelvarFilePtr file;
+    Answer answer;
+  };
+  static Upload announce(const QByteArray& folder, const std::filesystem::path& file);
+
+  Upload nextUpload_;
+  Download nextDownload_;
   const std::shared_ptr<DiskFiles> files_ = std::make_shared<DiskFiles>();
 };
 

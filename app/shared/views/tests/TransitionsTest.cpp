@@ -60,6 +60,15 @@ TEST_F(Transitions, APageClosesTheWayItCame) {
   }
 }
 
+TEST_F(Transitions, APageThatALinkHasPresentedCloses) {
+  on("home", [&](auto& page) {
+    page.present(std::make_shared<ui::NavigationController>(makePage("linked")), true);
+  });
+  hide("linked");
+  EXPECT_EQ(shown(), "home");
+  EXPECT_EQ(completions, 1);
+}
+
 TEST_F(Transitions, APresentedPageIsReplaced) {
   display("home", "first", Style::present);
   display("first", "second", Style::replacePresented);

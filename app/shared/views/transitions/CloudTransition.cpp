@@ -67,8 +67,10 @@ void push(NavigationController* stack, const PagePtr& page, bool animated,
   complete(completion);
 }
 
+/// A link presents its page in a stack of its own, and gives it no style.
 void pop(NavigationController* stack, bool animated, const TransitionCompletion& completion) {
   if (!stack) return;
+  if (stack->pages().size() < 2) return stack->leave(animated, completion);
   stack->pop(animated);
   complete(completion);
 }

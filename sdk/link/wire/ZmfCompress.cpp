@@ -27,6 +27,24 @@ Bytef* raw(std::string& bytes) {
   return reinterpret_cast<Bytef*>(bytes.data());
 }
 
+/// Each thread keeps its own. The tables are so large that the allocator would return them to the
+/// system after each packet, and ask for them again with the next.
+class Deflater {
+ public:
+  static z_stream& ofThisThread() {
+    thread_local Deflater only;
+    deflateReset(&only.stream_);
+    return only.stream_;
+  }
+  Deflater() { deflateInit(&stream_, Z_DEFAULT_COMPRESSION); }
+  ~Deflater() { deflateEnd(&stream_); }
+  Deflater(const Deflater&) = delete;
+  Deflater& operator=(const Deflater&) = delete;
+
+ private:
+  z_stream stream_{};
+};
+
 }  // namespace
 
 int CZmfCompressCli::Compress(uint32_t flags, std::string_view in, std::string& out, size_t room) {
@@ -41,9 +59,13 @@ int CZmfCompressCli::UnCompress(uint32_t flags, std::string_view in, std::string
 int CZmfCompress::Compress(uint32_t flags, std::string_view in, std::string& out, size_t room) {
   if (!isZlib(flags)) return kUnknownMethod;
   std::string packed(std::min<size_t>(compressBound(in.size()), room), '\0');
-  uLongf size = packed.size();
-  if (::compress(raw(packed), &size, raw(in), in.size()) != Z_OK) return kCompressFailed;
-  packed.resize(size);
+  z_stream& stream = Deflater::ofThisThread();
+  stream.next_in = const_cast<Bytef*>(raw(in));
+  stream.avail_in = static_cast<uInt>(in.size());
+  stream.next_out = raw(packed);
+  stream.avail_out = static_cast<uInt>(packed.size());
+  if (deflate(&stream, Z_FINISH) != Z_STREAM_END) return kCompressFailed;
+  packed.resize(stream.total_out);
   out = std::move(packed);
   return 0;
 }

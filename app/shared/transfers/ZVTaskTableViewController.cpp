@@ -21,6 +21,7 @@
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/Alert.h"
@@ -28,6 +29,7 @@
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/pages/Question.h"
 #include "platform/ui/view/Fonts.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
@@ -35,6 +37,7 @@ namespace {
 using BackupStatus = ZVAlbumBackupManager::Status;
 using Merge = platform::MergingTrigger::Merge;
 
+constexpr qsizetype kMostAskedAbout = 100;
 constexpr double kRowHeight = 55;
 constexpr double kHeaderHeight = 40;
 constexpr double kEmptyViewCenter = 245;
@@ -188,9 +191,38 @@ void ZVTaskTableViewController::show(const Lists& lists) {
     showsSummary_ = showsSummary;
     tableView().reload();
     if (!tableView().headerView()) loadTipBar();
+    askForNames();
   }
   emptyView_->setHidden(hasRunningRows() || !lists_.finished.empty());
   refreshSummaryRow();
+}
+
+/// The cloud numbers a file whose name its folder has already, and does not say so by itself.
+void ZVTaskTableViewController::askForNames() {
+  QMultiHash<QString, ZVTaskInfoPtr> uploads;
+  ZelvarFileList files;
+  for (const ZVTaskInfoPtr& task : lists_.finished) {
+    const ZelvarFilePtr file = task->file();
+    const bool isUpload = file && std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
+    if (!isUpload || named_.contains(task->taskId())) continue;
+    named_ << task->taskId();
+    uploads.insert(file->fid(), task);
+    files << file;
+    if (files.size() == kMostAskedAbout) break;
+  }
+  if (files.isEmpty()) return;
+  const auto answered = [this, uploads](const ZelvarFileList& found, const platform::Error& error) {
+    if (error) return named_.clear();
+    for (const ZelvarFilePtr& file : found) {
+      for (const ZVTaskInfoPtr& task : uploads.values(file->fid())) {
+        if (task->fileName() == file->name()) continue;
+        task->setFileName(file->name());
+        task->postProgress();  // its cell shows it anew
+      }
+    }
+    askForNames();
+  };
+  base::shared<ZelvarSDK>()->fetchFileInfo(files, platform::onMain(weakly(answered)));
 }
 
 void ZVTaskTableViewController::updateHeaders() {
@@ -293,7 +325,7 @@ ListItem ZVTaskTableViewController::previewItemAtIndexPath(ZVContainerViewContro
   if (asset && asset->type() == ZVAssetInfo::Type::image) return asset;
   const ZelvarFilePtr file =
       upload->file() ? copyOf(*upload->file()) : std::make_shared<ZelvarFile>();
-  if (file->name().isEmpty()) file->setName(upload->fileName());
+  file->setName(upload->fileName());
   // A photo is found by its digest: another one may have its name by now.
   if (upload->assetId().isEmpty()) file->setFilePath(upload->url().path());
   return file;

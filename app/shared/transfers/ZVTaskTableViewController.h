@@ -45,6 +45,7 @@ class ZVTaskTableViewController final : public TablePage, public ZVContainerData
   void registerNotification();
   static Lists fetchLists();
   void show(const Lists& lists);
+  void askForNames();
   void updateHeaders();
   void refreshSummaryRow();
   /// Null for the summary row.
@@ -58,6 +59,8 @@ class ZVTaskTableViewController final : public TablePage, public ZVContainerData
 
   Lists lists_;
   bool showsSummary_ = false;
+  /// The ids of the uploads for whose files' names the cloud was asked.
+  QSet<QString> named_;
   /// What the open preview pages through; tasks that finish meanwhile don't shift it.
   ZVTaskInfoList previewed_;
   /// The task whose row was swiped open; by now another may stand at its index.

@@ -182,6 +182,18 @@ TEST_F(TransferList, ContinuingAllAsksForTheCellularNetworkOnce) {
   EXPECT_FALSE(driver.sees("非WiFi网络下暂停传输"));
 }
 
+TEST_F(TransferList, AnUploadedFileHasTheNameThatTheCloudGaveIt) {
+  world.addFile("a.txt", "another text");
+  upload("a.txt");
+  openList();
+  driver.waitFor("已完成(1)");
+  driver.waitFor("a(1).txt");
+  driver.settle();
+  driver.tap("a(1).txt");
+  driver.settle();
+  EXPECT_EQ(phone.get([&] { return previewedFile()->name(); }), "a(1).txt");
+}
+
 TEST_F(TransferList, ARowStaysSwipedOpenWhileOtherTasksFinish) {
   world.home.access().faults().add({service::AccessFault::Kind::late, 1500, 100, "2301"});
   for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt", "e.txt"}) upload(name);

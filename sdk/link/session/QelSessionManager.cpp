@@ -331,6 +331,7 @@ void QelSessionManager::requestsBroken(QelSession& session) {
 void QelSessionManager::setState(State state) {
   if (state == state_) {
     if (state != State::Avail) return;
+    postStatus(state);  // over HTTP, nobody has noticed whether the service was away
     context_->heartbeatManager->start(QelHeartBeatScene::AvailableAgain);
     lastTimeSessionAvaliable = base::clock().wallSeconds();
     return;

@@ -69,8 +69,11 @@ TEST_F(Link, RunsOverHttpAloneAndReturnsToTcpWhenItCan) {
   machine.pass(4min);  // TCP connects, and lets nothing through
   EXPECT_TRUE(machine.current().ends_with("Http"));
   openAll(AccessNetwork::Speaks::all);
+  const auto& posted = machine.phone->notifications;
+  const auto before = std::ranges::count(posted, "QelConnectionStatus");
   machine.pass(4min);
   EXPECT_TRUE(machine.current().ends_with("Tcp"));
+  EXPECT_GT(std::ranges::count(posted, "QelConnectionStatus"), before);
   EXPECT_GE(answered("over tcp"), 0);
 }
 

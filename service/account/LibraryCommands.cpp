@@ -48,8 +48,8 @@ void listCategory(Account& account, const zelvar::LibInfoListGetMsgReq& request,
 void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& request,
                zelvar::LibPicVideoInfoListGetMsgRsp& reply) {
   const int limit = pageSize(request.page_size());
-  int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
-  if (!account.tree.knowsChange(account.user, from)) from = 0;
+  const int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  if (!account.tree.knowsChange(account.user, from)) return reply.set_finish_flag(1);
   std::vector<Entry> files =
       account.tree.filesSince(account.user, FileKind::picture, from, limit + 1);
   std::ranges::move(account.tree.filesSince(account.user, FileKind::film, from, limit + 1),

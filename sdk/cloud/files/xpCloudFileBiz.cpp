@@ -163,6 +163,9 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
         if (code != 0) return block(nullptr, code);
         const std::string& reached = page->server_version();
         const bool finished = page->finish_flag() != 0;
+        if (finished && page->items().empty() && reached.empty() && !version.empty()) {
+          return block(nullptr, xpCloudFileBiz::kVersionLost);
+        }
         if (!finished && page->items().empty() && (reached.empty() || reached == version)) {
           if (emptyPages + 1 == kMaxEmptyPages) return block(nullptr, cloud::responseNotRead);
           return requestTimes(login, version, emptyPages + 1, block);
@@ -232,27 +235,23 @@ void xpCloudFileBiz::searchFileFromDB(const std::string& keyword, uint32_t limit
 
 void xpCloudFileBiz::fetchPicVideoInfo(TimesBlock block) {
   const cloud::Login login = cloud::currentLogin();
-  const auto fetch = [=](bool anew, const TimesBlock& callback) {
-    cloud::fileCache().fetchCloudFileVersion(
-        login, kListTimes.number, [=](const cloud::ListState& state, int code) {
-          if (code != 0) return callback(nullptr, code);
-          requestTimes(login, anew ? "" : state.version, 0, callback);
-        });
-  };
   cloud::fileCache().fetchCloudFileVersion(
       login, kLossNote, [=, this, block = std::move(block)](const cloud::ListState& note, int) {
-        if (note.version.empty()) return fetch(false, block);
-        if (!beginsAnew_.get(login)) {
-          beginsAnew_.set(login, true);
-          return block(nullptr, kVersionLost);
-        }
-        fetch(true, [=, this](const auto& page, int code) {
-          if (code == 0 && beginsAnew_.get(login)) {
+        const bool anew = beginsAnew_.get(login);
+        const auto answer = [=, this](const auto& page, int code) {
+          if (code == kVersionLost) beginsAnew_.set(login, true);
+          if (code == 0 && anew && beginsAnew_.get(login)) {
             beginsAnew_.set(login, false);
             cloud::fileCache().updateCloudFileVersion(login, kLossNote, "");
           }
           block(page, code);
-        });
+        };
+        if (!note.version.empty() && !anew) return answer(nullptr, kVersionLost);
+        cloud::fileCache().fetchCloudFileVersion(
+            login, kListTimes.number, [=](const cloud::ListState& state, int code) {
+              if (code != 0) return answer(nullptr, code);
+              requestTimes(login, anew ? "" : state.version, 0, answer);
+            });
       });
 }
 

@@ -161,9 +161,14 @@ TEST_F(CloudTest, ListsOfAnAccountThatWasMadeAnewAreLoadedFromTheBeginning) {
     request.set_load_type(loadType);
     return ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
   };
+  zelvar::LibPicVideoInfoListGetMsgReq times;
+  const auto listTimes = [&] {
+    return ada->ask<zelvar::LibPicVideoInfoListGetMsgRsp>(26114, times);
+  };
   steps([&] {
     ada->addFile(ada->root(), "old.jpg", "old");
     request.set_local_version(list(1).server_version());
+    times.set_local_version(listTimes().server_version());
     cloud.reset();
   });
   std::filesystem::remove_all(folder.path());
@@ -178,6 +183,11 @@ TEST_F(CloudTest, ListsOfAnAccountThatWasMadeAnewAreLoadedFromTheBeginning) {
     EXPECT_EQ(news.server_version(), "");
     request.set_local_version(news.server_version());
     EXPECT_EQ(list(1).files_size(), 3);
+    const auto newTimes = listTimes();
+    EXPECT_TRUE(newTimes.finish_flag());
+    EXPECT_EQ(newTimes.server_version(), "");
+    times.clear_local_version();
+    EXPECT_EQ(listTimes().items_size(), 3);
   });
 }
 

@@ -229,10 +229,11 @@ TEST_F(Category, TellsTheTimesOfAllPicturesOnce) {
 TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
   using Times = zelvar::LibPicVideoInfoListGetMsgRsp;
   std::vector<std::string> times;
+  std::string lost;
   context->on<zelvar::LibPicVideoInfoListGetMsgReq, Times>(
       26114, [&](const auto& request, Times& response) {
         times.push_back(request.local_version());
-        response.set_server_version("t");
+        if (request.local_version() != lost || lost.empty()) response.set_server_version("t");
         response.set_finish_flag(1);
         return 0;
       });
@@ -257,6 +258,15 @@ TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
   EXPECT_EQ(fetch(), 0);
   EXPECT_EQ(fetch(), 0);
   EXPECT_THAT(times, ElementsAre("", "", "t"));
+
+  // The list of times may have been the only one that was asked for since the backup was made.
+  lost = "t";
+  times.clear();
+  EXPECT_EQ(fetch(), xpCloudFileBiz::kVersionLost);
+  restart();
+  EXPECT_EQ(fetch(), xpCloudFileBiz::kVersionLost);
+  EXPECT_EQ(fetch(), 0);
+  EXPECT_THAT(times, ElementsAre("t", "t", ""));
 }
 
 TEST_F(Category, EndsAQuestionForAnAddressThatNobodyAnswers) {

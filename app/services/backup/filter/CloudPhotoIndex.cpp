@@ -102,12 +102,12 @@ void CloudPhotoIndex::findTwins(const ZVAssetInfoList& cameraRoll) {
 CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfoPtr& asset) {
   const QString key = asset->fastFilterString();
   const bool isListed = cloudPhotosSet_.contains(key);
-  const bool isKnown = cloudPhotosAndDownloadSet_.contains(key);
-  if (isListed || isKnown) {
+  if (isListed || isKnown(key)) {
     if (isDoubtful(*asset)) return matchByContent(asset);
+    if (!isListed) return Match::backedUp;
     // The service tells of it once, and a kill or a full disk may have taken that away.
-    if (!isKnown) addFastFilterString(key);
-    return isListed ? listed() : Match::backedUp;
+    addFastFilterString(key);
+    return listed();
   }
   if (NotUseIdFilter_ || !checkFilterIdWihtInfo(*asset)) return matchWithOtherDate(asset);
   addFastFilterString(key);
@@ -150,27 +150,50 @@ CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& ass
   if (!sha || !requestCloudPhotosFinish_) return Match::backedUp;
   if (sha->isNull()) return Match::none;  // its upload will fail where the user sees it
   const QString key = contentKey(*asset, *sha);
-  const bool isKnown = cloudPhotosAndDownloadSet_.contains(key);
-  const auto [first, last] = std::as_const(cloudPhotosSet_).equal_range(asset->fastFilterString());
-  if (std::none_of(first, last, [&](const auto& photo) { return photo.sha == *sha; })) {
-    return isKnown ? Match::backedUp : Match::none;
-  }
-  if (!isKnown) {
-    addFastFilterString(key);
-    addFastFilterString(asset->fastFilterString());
-  }
+  if (!listHas(key)) return isKnown(key) ? Match::backedUp : Match::none;
+  addFastFilterString(key);
+  addFastFilterString(asset->fastFilterString());
   return listed();
 }
 
+/// The key is that of a second and size, or of one content among them.
+bool CloudPhotoIndex::listHas(const QString& key) const {
+  const auto sha = QByteArray::fromHex(key.section('+', 2).toLatin1());
+  const auto [first, last] = cloudPhotosSet_.equal_range(key.section('+', 0, 1));
+  return std::any_of(first, last,
+                     [&](const auto& photo) { return sha.isEmpty() || photo.sha == sha; });
+}
+
 void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset, const ZelvarFilePtr& sent) {
-  // All of the set is written each time, for hours while a first backup runs. What a kill takes of
-  // it, the service tells again at the next login.
-  save_.plan(kSaveDelaySeconds + static_cast<double>(fastFilterCount()) / kKeysPerSecond,
-             [this] { storageFastFilterSet(); });
-  addFastFilterString(asset.fastFilterString());
+  QStringList keys{asset.fastFilterString()};
   // The asset may have been edited since, and then has a digest that the cloud lacks.
   const QByteArray sha = sent ? originalSHA(*sent) : digests_->known(asset);
-  if (!sha.isNull() && isDoubtful(asset)) addFastFilterString(contentKey(asset, sha));
+  if (!sha.isNull() && isDoubtful(asset)) keys << contentKey(asset, sha);
+  for (const QString& key : keys) {
+    if (sent) {
+      sent_.insert(key, false);
+    } else {
+      addFastFilterString(key);
+    }
+  }
+}
+
+/// A cloud that was put back from a backup does not know what it has lost since; so what its list
+/// lacks is sent again. One list may have been asked for before the photo was sent, two were not.
+void CloudPhotoIndex::settleSent() {
+  for (auto each = sent_.begin(); each != sent_.end();) {
+    if (listHas(each.key())) {
+      addFastFilterString(each.key());
+    } else if (!std::exchange(*each, true)) {
+      refreshLater();
+      ++each;
+      continue;
+    } else {
+      ++losses_;
+      missing_.clear();
+    }
+    each = sent_.erase(each);
+  }
 }
 
 // ---- The id lists that older clients have written.
@@ -294,8 +317,12 @@ void CloudPhotoIndex::forgetBackedUp() {
 }
 
 void CloudPhotoIndex::addFastFilterString(const QString& key) {
+  if (cloudPhotosAndDownloadSet_.contains(key)) return;
   cloudPhotosAndDownloadSet_.insert(key);
-  save_.plan(kSaveDelaySeconds, [this] { storageFastFilterSet(); });
+  // All of the set is written each time, for hours while a first backup runs. What a kill takes of
+  // it, the service tells again at the next login.
+  save_.plan(kSaveDelaySeconds + static_cast<double>(fastFilterCount()) / kKeysPerSecond,
+             [this] { storageFastFilterSet(); });
 }
 
 void CloudPhotoIndex::storageFastFilterSet() {
@@ -326,6 +353,7 @@ void CloudPhotoIndex::cloudAlbumAnswered(const ZelvarFileList& files, uint64_t r
   }
   removalsListed_ = removals;
   setCloudPhotos(files);
+  settleSent();
   // A logout destroys the index while main waits, so this never reaches the next user.
   platform::Queue::main().async([weak = weak_from_this(), files, sender = this] {
     if (weak.expired()) return;
@@ -358,7 +386,7 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
   changed_();
 }
 
-void CloudPhotoIndex::serviceIsBack() {
+void CloudPhotoIndex::refreshLater() {
   refresh_.plan(kSlowRetrySeconds, [this] {
     // A list shows no loss of what had come after the one before, or of one edit among several.
     mayHaveLoss_ = true;

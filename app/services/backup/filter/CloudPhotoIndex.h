@@ -44,10 +44,11 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   void setCloudPhotos(const ZelvarFileList& files);
   /// Files have left the cloud: nothing matches as inCloud until a newer list has come.
   void invalidateCloudPhotos();
-  /// It may have been put back from a backup, and this phone may have no other reason to ask.
-  void serviceIsBack();
+  /// The cloud may have been put back from a backup, and this phone may have no other reason to
+  /// ask.
+  void refreshLater();
   bool requestCloudPhotosFinish() const { return requestCloudPhotosFinish_; }
-  /// How often the cloud has lost photos, so that none counts as backed up any more.
+  /// How often the cloud has lost photos, so that what was sent before counts no more.
   int losses() const { return losses_; }
 
  private:
@@ -66,6 +67,10 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   bool isDoubtful(const ZVAssetInfo& asset) const;
   Match matchByContent(const ZVAssetInfoPtr& asset);
   Match matchWithOtherDate(const ZVAssetInfoPtr& asset);
+  bool isKnown(const QString& key) const {
+    return cloudPhotosAndDownloadSet_.contains(key) || sent_.contains(key);
+  }
+  bool listHas(const QString& key) const;
   Match listed() const { return removalsListed_ == removals_ ? Match::inCloud : Match::backedUp; }
   void addFastFilterString(const QString& key);
 
@@ -81,6 +86,7 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   void forgetBackedUp();
   void cloudAlbumAnswered(const ZelvarFileList& files, uint64_t removals,
                           const platform::Error& error);
+  void settleSent();
   void retryLater();
 
   const platform::Queue queue_;
@@ -93,7 +99,11 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   bool failRequestIdsMoreTime_ = false;
   bool NotUseIdFilter_ = false;
 
+  /// Stored, so it holds only what the cloud has answered for: with the versions of its answers,
+  /// the cloud can tell later whether it has lost any of that.
   QSet<QString> cloudPhotosAndDownloadSet_;
+  /// What was sent and no list has named yet; true once a list has lacked it.
+  QHash<QString, bool> sent_;
   Fetch fastFilterFetch_ = Fetch::missing;
   int fastFilterFailCount_ = 0;
   /// Photos may have left the cloud's list because the cloud has lost them.

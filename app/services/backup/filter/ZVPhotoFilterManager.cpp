@@ -134,7 +134,7 @@ void ZVPhotoFilterManager::registerObservers() {
     if (CloudNetworkUtils::isNetworkEnable()) cloud_->checkNetDataStatus();
   });
   observer_.observe("QelConnectionStatus", [this](const Notification& note) {
-    if (note.value("kQelStatus") == kQelConnected) onQueue([this] { cloud_->serviceIsBack(); });
+    if (note.value("kQelStatus") == kQelConnected) onQueue([this] { cloud_->refreshLater(); });
   });
   for (const QString& name : {kCloudTaskFinishedNotification, ZVAlbumBackupDidFinishedNotification,
                               kCloudSavePhotoSuccessNotification}) {

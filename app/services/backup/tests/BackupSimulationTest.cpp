@@ -9,6 +9,7 @@
 #include "base/RandomSource.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/Seeds.h"
+#include "base/testing/TempFolder.h"
 #include "platform/photos/PhotoLibrary.h"
 
 using namespace app::testing;
@@ -85,7 +86,8 @@ class Week {
         &Week::addFault,      &Week::killService,   &Week::recover,         &Week::recover,
         &Week::takeTwin,      &Week::editPhoto,     &Week::editPhoto,       &Week::unplugDisk,
         &Week::setClock,      &Week::clean,         &Week::deleteElsewhere, &Week::enlargePhoto,
-        &Week::enlargePhoto,  &Week::renamePhoto,   &Week::renamePhoto,     &Week::withdrawAccess};
+        &Week::enlargePhoto,  &Week::renamePhoto,   &Week::renamePhoto,     &Week::withdrawAccess,
+        &Week::restoreCloud};
     (this->*kEvents[draw(std::size(kEvents))])();
   }
 
@@ -176,7 +178,9 @@ class Week {
     backup_.setPlugged(false);
     if (draw(3) == 0) killPhone();
     pass(5s);
-    EXPECT_EQ(backup_.inCloud(), Names()) << "the cleaner offers what is not there";
+    if (knowsCloud()) {
+      EXPECT_EQ(backup_.inCloud(), Names()) << "the cleaner offers what is not there";
+    }
     backup_.setPlugged(true);
   }
 
@@ -298,6 +302,34 @@ class Week {
     world_.home.start();
   }
 
+  /// From a copy that lacks what has happened since.
+  void restoreCloud() {
+    namespace fs = std::filesystem;
+    const base::testing::TempFolder copy;
+    const auto replace = [&](const fs::path& to, const fs::path& from) {
+      world_.home.kill();
+      fs::remove_all(to);
+      fs::copy(from, to, fs::copy_options::recursive);
+      world_.home.start();
+    };
+    replace(copy / "cloud", world_.home.folder());
+    static constexpr void (Week::*kEvents[])() = {
+        &Week::takePhotos, &Week::takePhotos,      &Week::editPhoto,    &Week::killPhone,
+        &Week::clean,      &Week::deleteElsewhere, &Week::enlargePhoto, &Week::takeTwin,
+        &Week::addFault,   &Week::renamePhoto,     &Week::recover};
+    for (uint64_t left = draw(8); left > 0; --left) {
+      (this->*kEvents[draw(std::size(kEvents))])();
+      pass(base::Millis(draw(1 << draw(18))));
+    }
+    replace(world_.home.folder(), copy / "cloud");
+    ++restores_;
+    restoredMs_ = world_.machine.clock().monotonicMs();
+  }
+
+  /// After a while the phone has found out what a cloud has lost that was put back. Until then it
+  /// sorts nothing.
+  bool knowsCloud() const { return world_.machine.clock().monotonicMs() - restoredMs_ > 700'000; }
+
   void recover() {
     world_.setOnline(true);
     isCellular_ = isBatteryLow_ = false;
@@ -345,8 +377,17 @@ class Week {
     std::erase_if(versions, [this](size_t version) {
       return user_->unwanted.contains(versions_[version].name);
     });
-    for (auto wait = 2s; !std::ranges::includes(held(*user_), versions); wait *= 2) {
-      ASSERT_LT(wait, 10h) << "the backup stands still in status "
+    const auto missing = [&] {
+      std::set<std::string> names;
+      const Versions there = held(*user_);
+      for (const size_t version : versions) {
+        if (!there.contains(version)) names.insert(versions_[version].name);
+      }
+      return names;
+    };
+    for (auto wait = 2s; !missing().empty(); wait *= 2) {
+      ASSERT_LT(wait, 10h) << ::testing::PrintToString(missing())
+                           << " are missing, and the backup stands still in status "
                            << static_cast<int>(backup_.engine().getStatus()) << ", the filter in "
                            << static_cast<int>(backup_.filter().filterStatus());
       pass(wait);
@@ -372,7 +413,7 @@ class Week {
   void checkSafety() {
     const Names offered = backup_.inCloud();
     // Until the phone has noticed an edit, the list is of the photo before.
-    const bool isCurrent = world_.machine.clock().monotonicMs() - editedMs_ > 5000;
+    const bool isCurrent = knowsCloud() && world_.machine.clock().monotonicMs() - editedMs_ > 5000;
     for (const User& user : users_) {
       const Versions versions = held(user);
       if (&user != user_ || !isCurrent) continue;
@@ -391,8 +432,11 @@ class Week {
     successes->observer.observe(ZVAlbumBackupDidFinishedNotification, [&, this](const auto& note) {
       const std::string name =
           firstNameOf(note.object.template as<ZVAssetInfo>()->filename().toStdString());
-      const auto versions = std::ranges::count(versions_, name, &Version::name) + renames_[name];
-      EXPECT_LE((++successes->counts[{user_->number, name}]), versions)
+      const auto versions =
+          (std::ranges::count(versions_, name, &Version::name) + renames_[name]) * (1 + restores_);
+      // What another device has deleted before this one saw it listed is sent again.
+      EXPECT_TRUE((++successes->counts[{user_->number, name}]) <= versions ||
+                  user_->unwanted.contains(name))
           << name << " was backed up twice";
     });
   }
@@ -404,6 +448,8 @@ class Week {
   std::map<std::string, size_t> current_;
   int64_t editedMs_ = -10'000;
   std::map<std::string, int> renames_;
+  int restores_ = 0;
+  int64_t restoredMs_ = -1'000'000;
   bool isCellular_ = false;
   bool isBatteryLow_ = false;
   World world_;

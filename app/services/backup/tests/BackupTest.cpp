@@ -525,22 +525,43 @@ TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
   };
   backup.switchBackupOn();
   backup.addPhotos(2);
-  const std::pair<const char*, std::function<void()>> events[] = {
-      {"nothing", [] {}}, {"a new photo", [&] { backup.add(); }}, {"a restart", [&] {
-                                                                     phone.restart();
-                                                                   }}};
-  for (const auto& [event, happens] : events) {
+  const auto changeUser = [&](uint64_t user) {
+    phone.signOut();
+    phone.signIn(user);
+  };
+  struct Case {
+    const char* event;
+    std::function<void()> happens;
+    /// The phone has seen the photos in the cloud's list before they were lost.
+    bool wereListed = true;
+  };
+  const Case cases[] = {
+      {"nothing", [] {}},
+      {"a new photo", [&] { backup.add(); }},
+      {"a restart", [&] { phone.restart(); }},
+      {"nothing, and no list had come", [] {}, false},
+      {"another user's visit, and no list had come",
+       [&] {
+         changeUser(World::kOtherUser);
+         changeUser(World::kUser);
+       },
+       false},
+  };
+  for (const auto& [event, happens, wereListed] : cases) {
     SCOPED_TRACE(event);
     backup.settle();
     replace(copies / "older", world.home.folder());
+    if (!wereListed) addFault(Fault::businessCode, "26113", 1000, 1);
     const Names lost = backup.addPhotos(3);
     world.machine.runFor(2min);
-    ASSERT_EQ(backup.inCloud().size(), backup.originals().size());
+    ASSERT_EQ(backup.cloudFiles().size(), backup.originals().size());
+    ASSERT_EQ(backup.inCloud().size() == backup.originals().size(), wereListed);
 
     replace(world.home.folder(), copies / "older");
+    world.home.access().faults().clear();
     ASSERT_FALSE(backup.cloudNames().contains(*lost.begin()));
     happens();
-    world.machine.runFor(10min);
+    world.machine.runFor(15min);
     EXPECT_EQ(backup.inCloud().size(), backup.originals().size());
     const auto files = backup.cloudFiles();
     EXPECT_EQ(files.size(), backup.originals().size());

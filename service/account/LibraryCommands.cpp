@@ -4,6 +4,7 @@
 #include "sdk/cloud/protocol/library.pb.h"
 #include "service/account/Account.h"
 #include "service/account/Items.h"
+#include "service/account/ListVersion.h"
 
 namespace service {
 namespace {
@@ -48,11 +49,17 @@ void listCategory(Account& account, const zelvar::LibInfoListGetMsgReq& request,
 void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& request,
                zelvar::LibPicVideoInfoListGetMsgRsp& reply) {
   const int limit = pageSize(request.page_size());
-  const int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
-  if (!account.tree.knowsChange(account.user, from)) return reply.set_finish_flag(1);
+  const int64_t newest = account.tree.lastChange(account.user);
+  const int64_t known = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  // These pages go upward, through changes that may count as forgotten: only the one with which the
+  // list has begun tells whether it may go on.
+  const ListVersion from =
+      ListVersion::parse(request.local_version())
+          .value_or(known != 0 ? ListVersion{known, known} : ListVersion{newest, 0});
+  if (!account.tree.knowsChange(account.user, from.change)) return reply.set_finish_flag(1);
   std::vector<Entry> files =
-      account.tree.filesSince(account.user, FileKind::picture, from, limit + 1);
-  std::ranges::move(account.tree.filesSince(account.user, FileKind::film, from, limit + 1),
+      account.tree.filesSince(account.user, FileKind::picture, from.place, limit + 1);
+  std::ranges::move(account.tree.filesSince(account.user, FileKind::film, from.place, limit + 1),
                     std::back_inserter(files));
   std::ranges::sort(files, {}, &Entry::change);
   const bool finished = files.size() <= static_cast<size_t>(limit);
@@ -67,8 +74,8 @@ void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& req
                                               : static_cast<uint64_t>(file.size));
   }
   reply.set_finish_flag(finished ? 1 : 0);
-  reply.set_server_version(
-      std::to_string(finished ? account.tree.lastChange(account.user) : files.back().change));
+  reply.set_server_version(finished ? std::to_string(newest)
+                                    : ListVersion{from.change, files.back().change}.text());
 }
 
 void queryFiles(Account& account, const zelvar::DiskFileBatchQueryMsgReq& request,

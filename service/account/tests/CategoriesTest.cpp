@@ -57,6 +57,30 @@ TEST_F(CategoriesTest, ListsAreLoadedAnewWhenTheirAddressesHaveChanged) {
   });
 }
 
+/// Phones ask for page after page until the last one.
+TEST_F(CategoriesTest, TheTimesOfPhotosAreToldToTheirEndAfterOlderChangesWereForgotten) {
+  steps([this] {
+    for (const char* const name : {"a.jpg", "b.mp4", "c.jpg"})
+      ada->addFile(ada->root(), name, name);
+    cloud.reset();
+    cloud = std::make_unique<Cloud>(folder.path(), ContentAddress{.downloadPort = 4711});
+    ada.emplace(*cloud, 1);
+    zelvar::LibPicVideoInfoListGetMsgReq request;
+    request.set_page_size(1);
+    const auto nextPage = [&] {
+      const auto page = ada->ask<zelvar::LibPicVideoInfoListGetMsgRsp>(26114, request);
+      request.set_local_version(page.server_version());
+      return std::pair(page.items_size(), page.finish_flag() != 0);
+    };
+    EXPECT_EQ(nextPage(), std::pair(1, false));
+    EXPECT_EQ(nextPage(), std::pair(1, false));
+    EXPECT_EQ(nextPage(), std::pair(1, true));
+    EXPECT_EQ(nextPage(), std::pair(0, true));
+    ada->addFile(ada->root(), "d.jpg", "d");
+    EXPECT_EQ(nextPage(), std::pair(1, true));
+  });
+}
+
 TEST_F(CategoriesTest, StarredFilesComeAllAtOnce) {
   steps([this] {
     zelvar::DiskFileStarSetMsgReq star;

@@ -402,13 +402,13 @@ class Cloud::Model {
     }
   }
 
-  /// Clients keep addresses with their lists. Of a cloud that has moved they load all lists anew.
+  /// Clients keep addresses with their lists, so a cloud that has moved tells of each entry again.
   void noteAddress() {
     const Account service = accountOf(kNobody);
     const std::string address = links_.server();
     if (value(service, "address") == address) return;
     for (const int64_t each : numbers(query(*database_, "SELECT user FROM tree"))) {
-      tree_.forgetChanges(static_cast<uint64_t>(each));
+      tree_.renewEntries(static_cast<uint64_t>(each));
     }
     setValue(service, "address", address);
   }

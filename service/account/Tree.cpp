@@ -382,6 +382,20 @@ void Tree::forgetChanges(uint64_t user) {
   run(database_, "INSERT INTO skipped VALUES (?, 0, ?)", user, nextChange(user));
 }
 
+void Tree::renewEntries(uint64_t user) {
+  const int64_t last = lastChange(user);
+  run(database_,
+      "UPDATE entry SET change = ?2 + place FROM "
+      "(SELECT id AS renewed, row_number() OVER (ORDER BY change) AS place FROM entry "
+      "WHERE user = ?1) WHERE id = renewed",
+      user, last);
+  run(database_,
+      "UPDATE tree SET change = ?2 + (SELECT count(*) FROM entry WHERE user = ?1) WHERE user = ?1",
+      user, last);
+  run(database_, "UPDATE entry SET listed = ?2 WHERE user = ?1 AND listed > 0", user,
+      lastChange(user));
+}
+
 // Working.
 
 Entry Tree::insert(Entry entry) {

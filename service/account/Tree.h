@@ -119,6 +119,8 @@ class Tree {
   bool knowsChange(uint64_t user, int64_t change);
   /// As if all so far were lost: clients load their lists anew.
   void forgetChanges(uint64_t user);
+  /// Tells clients of each entry as of a changed one.
+  void renewEntries(uint64_t user);
 
   // Working.
   Entry makeFolder(const Entry& parent, const std::string& name);

@@ -36,35 +36,44 @@ TEST_F(CategoriesTest, ACategoryTellsTheNewNameOfAFolder) {
   });
 }
 
-TEST_F(CategoriesTest, ListsAreLoadedAnewWhenTheirAddressesHaveChanged) {
+/// Nothing else happens to the lists: phones would take it for a loss, and send again what their
+/// owners have deleted in the cloud.
+TEST_F(CategoriesTest, AFileIsToldAgainWhenItsAddressHasChanged) {
   steps([this] {
     ada->addFile(ada->root(), "lake.jpg", "lake");
+    ada->addFile(ada->root(), "trip.jpg", "trip");
     zelvar::LibInfoListGetMsgReq request;
     request.set_file_type(static_cast<int>(FileKind::picture));
     request.set_load_type(1);
-    request.set_local_version(
-        ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).server_version());
-    request.set_load_type(2);
-    const auto isKnownOnPort = [&](uint16_t port) {
+    zelvar::LibPicVideoInfoListGetMsgReq times;
+    times.set_local_version(
+        ada->ask<zelvar::LibPicVideoInfoListGetMsgRsp>(26114, times).server_version());
+    const auto newsOnPort = [&](uint16_t port) {
+      request.set_local_version(
+          ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).server_version());
+      request.set_load_type(0);
       cloud.reset();
       cloud = std::make_unique<Cloud>(folder.path(), ContentAddress{.downloadPort = port});
       ada.emplace(*cloud, 1);
-      const auto news = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
-      return !news.server_version().empty();
+      return ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
     };
-    EXPECT_TRUE(isKnownOnPort(ContentAddress().downloadPort));
-    EXPECT_FALSE(isKnownOnPort(4711));
+    EXPECT_EQ(newsOnPort(ContentAddress().downloadPort).files_size(), 0);
+    const auto news = newsOnPort(4711);
+    ASSERT_EQ(news.files_size(), 2);
+    for (const auto& file : news.files())
+      EXPECT_THAT(file.ext_info().thumb_url(), testing::HasSubstr(":4711/"));
+    EXPECT_NE(ada->ask<zelvar::LibPicVideoInfoListGetMsgRsp>(26114, times).server_version(), "");
   });
 }
 
 /// Phones ask for page after page until the last one.
 TEST_F(CategoriesTest, TheTimesOfPhotosAreToldToTheirEndAfterOlderChangesWereForgotten) {
   steps([this] {
-    for (const char* const name : {"a.jpg", "b.mp4", "c.jpg"})
+    for (const char* const name : {"a.jpg", "b.mp4", "c.jpg", "lost.txt"})
       ada->addFile(ada->root(), name, name);
-    cloud.reset();
-    cloud = std::make_unique<Cloud>(folder.path(), ContentAddress{.downloadPort = 4711});
-    ada.emplace(*cloud, 1);
+    cloud->setStore({.has = [](const std::string&, int64_t) { return false; }});
+    ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), "lost.txt", "lost.txt"));
+    cloud->setStore({});
     zelvar::LibPicVideoInfoListGetMsgReq request;
     request.set_page_size(1);
     const auto nextPage = [&] {

@@ -161,7 +161,7 @@ class Cloud::Model {
       Account all = accountOf(kNobody);
       dropUnshownPictures(all);
     });
-    database_->transaction([this] { noteAddress(); });
+    noteAddress();
   }
 
   ~Model() { background_->stop(); }
@@ -407,10 +407,18 @@ class Cloud::Model {
     const Account service = accountOf(kNobody);
     const std::string address = links_.server();
     if (value(service, "address") == address) return;
-    for (const int64_t each : numbers(query(*database_, "SELECT user FROM tree"))) {
-      tree_.renewEntries(static_cast<uint64_t>(each));
+    try {
+      database_->transaction([&] {
+        for (const int64_t each : numbers(query(*database_, "SELECT user FROM tree"))) {
+          tree_.renewEntries(static_cast<uint64_t>(each));
+        }
+        setValue(service, "address", address);
+      });
+    } catch (const SQLite::Exception& error) {
+      // A full disk has no room for it, and nobody could delete if the cloud did not start.
+      base::logError("cloud",
+                     std::string("old addresses stay until the next start: ") + error.what());
     }
-    setValue(service, "address", address);
   }
 
   /// What signs the addresses for contents, made at the first start.

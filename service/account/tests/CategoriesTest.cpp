@@ -1,3 +1,4 @@
+#include "base/testing/ResourceLimit.h"
 #include "sdk/cloud/protocol/place.pb.h"
 #include "service/account/tests/CloudTest.h"
 
@@ -63,6 +64,32 @@ TEST_F(CategoriesTest, AFileIsToldAgainWhenItsAddressHasChanged) {
     for (const auto& file : news.files())
       EXPECT_THAT(file.ext_info().thumb_url(), testing::HasSubstr(":4711/"));
     EXPECT_NE(ada->ask<zelvar::LibPicVideoInfoListGetMsgRsp>(26114, times).server_version(), "");
+  });
+}
+
+/// Somebody has to get in and delete.
+TEST_F(CategoriesTest, ACloudThatHasMovedStartsOnAFullDiskAndTellsOfItLater) {
+  steps([this] {
+    for (int each = 0; each < 500; ++each)
+      ada->addFile(ada->root(), std::string(200, 'n') + std::to_string(each) + ".jpg", "lake");
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(static_cast<int>(FileKind::picture));
+    request.set_load_type(1);
+    request.set_local_version(
+        ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).server_version());
+    request.set_load_type(0);
+    const auto countNews = [&] {
+      cloud.reset();
+      cloud = std::make_unique<Cloud>(folder.path(), ContentAddress{.downloadPort = 4711});
+      ada.emplace(*cloud, 1);
+      return ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).files_size();
+    };
+    cloud.reset();  // closing still has room
+    {
+      const base::testing::ResourceLimit full(RLIMIT_FSIZE, 150'000);
+      EXPECT_EQ(countNews(), 0);
+    }
+    EXPECT_EQ(countNews(), 500);
   });
 }
 

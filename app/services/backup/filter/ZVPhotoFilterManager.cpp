@@ -46,7 +46,6 @@ ZVAssetsGroupInfo::Records cameraRoll() {
   return records;
 }
 
-/// What lies in a shared folder is not in the user's own cloud, and others can delete it.
 }  // namespace
 
 struct ZVPhotoFilterManager::Pass {
@@ -141,6 +140,7 @@ void ZVPhotoFilterManager::registerObservers() {
     on(name, [this](const Notification& note) {
       const auto asset = note.object.as<ZVAssetInfo>();
       const auto task = note.value(kTask).value<ZVUploadTaskInfoPtr>();
+      // What lies in a shared folder is not in the user's own cloud, and others can delete it.
       const bool wasOnlyShared = task && task->uploadChannel() == ZVUploadChannel::shareAlbum;
       if (asset && !wasOnlyShared) onPhotoBackuped(*asset, task ? task->file() : nullptr);
     });

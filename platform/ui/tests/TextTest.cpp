@@ -329,6 +329,10 @@ TEST(TextBlock, NoNameHidesHowItEnds) {
   };
   EXPECT_EQ(picture("cat.jpg\n.exe"), picture("cat.jpg .exe"));
   EXPECT_EQ(picture("cat \u202Egpj.exe"), picture("cat gpj.exe"));
+  for (const char* const name :
+       {"cat \u202Bjpg\u200F.exe", "cat \u2067jpg\u061C.exe", "\u200Fcat jpg\u200F.exe"}) {
+    EXPECT_EQ(picture(name), picture("cat jpg.exe")) << name;
+  }
 }
 
 TEST(BalancedText, HasLinesOfAboutOneLengthAndCutsNoWord) {

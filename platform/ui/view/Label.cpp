@@ -33,7 +33,9 @@ QString asShown(QString text, QChar lineBreak) {
   for (const QChar each : {QChar(0x0A), QChar(0x2028), QChar(0x2029)}) {
     text.replace(each, lineBreak);
   }
-  for (const QChar each : {QChar(0x202D), QChar(0x202E)}) text.replace(each, kWithoutWidth);
+  for (const int mark : {0x061C, 0x200F, 0x202B, 0x202D, 0x202E, 0x2067}) {
+    text.replace(QChar(mark), kWithoutWidth);
+  }
   return text;
 }
 

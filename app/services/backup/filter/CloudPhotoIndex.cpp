@@ -150,10 +150,13 @@ CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& ass
   if (!sha || !requestCloudPhotosFinish_) return Match::backedUp;
   if (sha->isNull()) return Match::none;  // its upload will fail where the user sees it
   const QString key = contentKey(*asset, *sha);
-  if (!listHas(key)) return isKnown(key) ? Match::backedUp : Match::none;
+  const bool isListed = listHas(key);
+  // A copy has another date on the phone than in the cloud, which takes no content twice.
+  const bool isThere = isListed || cloudContents_.contains(asset->size(), *sha);
+  if (!isThere) return isKnown(key) ? Match::backedUp : Match::none;
   addFastFilterString(key);
   addFastFilterString(asset->fastFilterString());
-  return listed();
+  return isListed ? listed() : Match::backedUp;
 }
 
 /// The key is that of a second and size, or of one content among them.

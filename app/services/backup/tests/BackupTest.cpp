@@ -232,6 +232,19 @@ TEST_F(Backup, PhotosOfOneSecondAndSizeAreToldApartByContent) {
   EXPECT_EQ(backup.checks(), 2U);
 }
 
+TEST_F(Backup, CopiesOfOneSecondAndSizeAreKnownByTheirContent) {
+  const Names names = {"a.jpg", "b.jpg", "c.jpg"};
+  for (const std::string& name : names) {
+    backup.addFile(name, "content of " + name, 1'600'000'000);
+    backup.putInCloud(name, false);
+  }
+  phone.restart();
+  backup.switchBackupOn();
+  world.machine.runFor(1h);
+  EXPECT_EQ(backup.checks(), 0U);
+  EXPECT_EQ(backup.cloudFiles().size(), names.size());
+}
+
 TEST_F(Backup, AKillDuringACompressedUploadLeavesNoCopyBehind) {
   backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
   compressVideos(backup);

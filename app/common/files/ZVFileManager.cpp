@@ -110,6 +110,12 @@ bool ZVFileManager::storeSet(const TextSet& set, const QString& path) {
   return set && storageObject(QVariant::fromValue(*set), path);
 }
 
+bool ZVFileManager::storagefastFilters(const QSet<QString>& filters, int64_t uin) {
+  const QString path = pathOf(kFastFilters, uin);
+  if (filters.isEmpty()) return !files::exists(path) || removeObjectAtPath(path);
+  return storeSet(filters, path);
+}
+
 bool ZVFileManager::removeSplashPolicyCache() {
   return removeObjectAtPath(splashScreenPath());
 }

@@ -45,9 +45,8 @@ class ZVFileManager {
   /// also writes with a delay.
   using TextSet = std::optional<QSet<QString>>;
   static TextSet fastFiltersLocalStorage(int64_t uin) { return loadSet(pathOf(kFastFilters, uin)); }
-  static bool storagefastFilters(const TextSet& filters, int64_t uin) {
-    return storeSet(filters, pathOf(kFastFilters, uin));
-  }
+  /// An empty set needs no room, so that a full disk cannot bring back what has to be forgotten.
+  static bool storagefastFilters(const QSet<QString>& filters, int64_t uin);
   static TextSet assetsIdsLocalStorage(int64_t uin) { return loadSet(pathOf(kAssetIds, uin)); }
   static bool storageAssetsIds(const TextSet& ids, int64_t uin) {
     return storeSet(ids, pathOf(kAssetIds, uin));

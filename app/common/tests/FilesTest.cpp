@@ -9,6 +9,7 @@
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/common/settings/CommonSources.h"
 #include "app/common/settings/ConfigKeys.h"
+#include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
@@ -60,6 +61,15 @@ TEST_F(CommonFilesTest, NamesTellTheKind) {
   EXPECT_EQ(Utils::getFileOpenTypeByFileName("a.nobodyknows"), Utils::none);
   EXPECT_EQ(Utils::officeURLSchemePrefix("a.csv"), "ms-excel");
   EXPECT_EQ(Utils::onlinePrevewConf("a.doc"), "1");
+}
+
+TEST_F(CommonFilesTest, AFullDiskBringsBackNothingThatTheBackupHasForgotten) {
+  ASSERT_TRUE(ZVFileManager::storagefastFilters({"1600000000+3000"}, 10001));
+  {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 0);
+    EXPECT_TRUE(ZVFileManager::storagefastFilters({}, 10001));
+  }
+  EXPECT_EQ(ZVFileManager::fastFiltersLocalStorage(10001), std::nullopt);
 }
 
 TEST_F(CommonFilesTest, NamesLeadToIcons) {

@@ -76,7 +76,10 @@ class Week {
   };
 
   uint64_t draw(uint64_t count) { return world_.machine.random().below(count); }
-  void pass(base::Millis time) { world_.machine.runFor(time); }
+  void pass(base::Millis time) {
+    world_.machine.runFor(time);
+    if (!world_.isOnline()) restoredMs_ += time.count();  // the phone finds out nothing meanwhile
+  }
 
   void happen() {
     static constexpr void (Week::*kEvents[])() = {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/common/NotificationNames.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/screens/list/NoticeBar.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -18,7 +19,11 @@ bool anyItem(const ListSections& sections, const Test& test) {
       sections, [&](const ListSection& items) { return std::ranges::any_of(items, test); });
 }
 
-ZVEmptyView::Ptr makeFailureView() {
+ZVEmptyView::Ptr makeFailureView(const platform::Error& error) {
+  if (ZelvarErrorMessage::isGone(error)) {
+    return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_list"),
+                                           cloudErrorDesc(error), {});
+  }
   return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_qrcode_wifi"), "读取列表失败",
                                          "下拉重新加载");
 }
@@ -73,7 +78,7 @@ void ZVBaseViewController::showEmptyView() {
   // A list that could not be read is not called empty.
   const bool hasFailed = hasLoadFailed();
   if (std::exchange(tellsFailure_, hasFailed) != hasFailed) closeEmptyView();
-  if (!emptyView_) emptyView_ = hasFailed ? makeFailureView() : makeEmptyView();
+  if (!emptyView_) emptyView_ = hasFailed ? makeFailureView(loadError()) : makeEmptyView();
   if (!emptyView_) return;
   emptyView_->setCenter(collectionView()->center() - QPointF(0, kEmptyViewRaise));
   collectionView()->add(emptyView_);

@@ -369,7 +369,8 @@ void ZVCollectionViewController::startLoad(bool refresh) {
 
 void ZVCollectionViewController::beginLoadData(bool refresh) {
   if (!isViewLoaded()) return;
-  load_ = Load::running;
+  isLoading_ = true;
+  loadError_ = {};
   if (refresh) {
     if (auto* spinner = titleLoadingView()) spinner->startAnimating();
   } else if (const auto footer = bottomRefreshReusableView_.lock()) {
@@ -379,7 +380,8 @@ void ZVCollectionViewController::beginLoadData(bool refresh) {
 
 void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error& error) {
   hasMore_ = hasMore;
-  load_ = error ? Load::failed : Load::done;
+  isLoading_ = false;
+  loadError_ = error;
   if (!isViewLoaded()) return;
   if (auto* spinner = titleLoadingView()) spinner->stopAnimating();
   if (error) {

@@ -94,9 +94,10 @@ class ZVCollectionViewController : public ui::ViewController,
   virtual void beginLoadData(bool refresh);
   virtual void endLoadData(bool hasMore, const platform::Error& error);
   bool hasMore() const { return hasMore_; }
-  bool isLoading() const { return load_ == Load::running; }
-  /// The last load has failed, and none has begun since.
-  bool hasLoadFailed() const { return load_ == Load::failed; }
+  bool isLoading() const { return isLoading_; }
+  /// Why the last load has failed, until the next one begins.
+  const platform::Error& loadError() const { return loadError_; }
+  bool hasLoadFailed() const { return bool(loadError_); }
   virtual void reloadThumbData();
   /// Another layout class, or another screen size.
   virtual void refreshLayout();
@@ -265,8 +266,8 @@ class ZVCollectionViewController : public ui::ViewController,
 
   QPointF beginDraggingOffSet_;
   bool hasMore_ = true;
-  enum class Load { none, running, done, failed };
-  Load load_ = Load::none;
+  bool isLoading_ = false;
+  platform::Error loadError_;
   bool editing_ = false;
   bool isPastTop_ = false;
   platform::DelayedCalls calls_;

@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr int kBadName = 1088;
+
 void announceFolderIn(const QByteArray& pdirkey) {
   // The cache learns of a folder, and so of its path, only from its parent's listing. That answers
   // from memory before it returns, which takes long in a large folder.
@@ -17,22 +19,32 @@ void announceFolderIn(const QByteArray& pdirkey) {
   actions::postFileStatusChanged();
 }
 
+/// Comes back with the typed text when the cloud does not allow such a name.
+void askForName(const QByteArray& pdirkey, ui::ViewController& page, const QString& text,
+                const ZVUIAddFolderAction::Completion& completion) {
+  const QString hint = "请输入一个文件夹名称";
+  const auto askAgain =
+      page.weakly([=, &page](const QString& name) { askForName(pdirkey, page, name, completion); });
+  const auto create = [=](const QString& name) {
+    if (name.isEmpty()) return ZVMessageTip::tip(hint);
+    const auto created = [=](const ZelvarDirPtr& dir, const platform::Error& error) {
+      ZVMessageTip::hide(true);
+      if (error) actions::showFailure(error, "文件夹创建失败");
+      if (error.code == kBadName) askAgain(name);
+      if (dir) dir->setPdirkey(pdirkey);
+      if (!error) announceFolderIn(pdirkey);
+      if (completion) completion(dir, error);
+    };
+    ZVMessageTip::loading("正在新建文件夹");
+    base::shared<ZelvarSDK>()->createDir(pdirkey, name, platform::onMain(created));
+  };
+  NamePrompt{.title = "新建文件夹", .placeholder = hint, .text = text, .confirmed = create}.show(
+      page);
+}
+
 }  // namespace
 
 void ZVUIAddFolderAction::createDir(const QByteArray& pdirkey, ui::ViewController& page,
                                     Completion completion) {
-  const QString hint = "请输入一个文件夹名称";
-  const auto created = [=](const ZelvarDirPtr& dir, const platform::Error& error) {
-    ZVMessageTip::hide(true);
-    if (error) actions::showFailure(error, "文件夹创建失败");
-    if (dir) dir->setPdirkey(pdirkey);
-    if (!error) announceFolderIn(pdirkey);
-    if (completion) completion(dir, error);
-  };
-  const auto create = [=](const QString& name) {
-    if (name.isEmpty()) return ZVMessageTip::tip(hint);
-    ZVMessageTip::loading("正在新建文件夹");
-    base::shared<ZelvarSDK>()->createDir(pdirkey, name, platform::onMain(created));
-  };
-  NamePrompt{.title = "新建文件夹", .placeholder = hint, .confirmed = create}.show(page);
+  askForName(pdirkey, page, {}, completion);
 }

@@ -343,8 +343,10 @@ TEST_F(Actions, TheChooserHidesWhatMovesAndOpensANewFolder) {
   driver.settle();
   driver.type("😀");
   EXPECT_FALSE(driver.isEnabled("确定"));
-  driver.type("new");
+  driver.type("a/b");
   driver.tap("确定");
+  driver.waitFor("名称过长，或者名称包含非法字符");
+  enterName("a/b", "new");
   driver.wait(3);
   driver.tap("移动");
   driver.settle();

@@ -695,7 +695,8 @@ TEST_F(ChangingFolder, WhatAnotherPhoneHasDeletedLeavesTheListsOnceItIsMissed) {
   deleteElsewhere(trip);
   driver.tap("Trip");
   driver.waitFor("目录不存在，请另选目录");
-  rest();
+  driver.wait(10);
+  EXPECT_TRUE(driver.sees("目录不存在，请另选目录")) << "the list says it, too";
   back();
   EXPECT_FALSE(driver.sees("Trip"));
 }

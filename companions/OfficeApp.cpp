@@ -146,12 +146,12 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
            renewal_.cancel();
            if (agreed) {
              save(document, copy);
-           } else {
-             if (platform::files::read(copy.path) == copy.before) {
-               platform::files::remove(copy.folder);
-             }
-             leave(document);
+             return Url();
            }
+           // What was changed lies nowhere else.
+           if (platform::files::read(copy.path) == copy.before)
+             platform::files::remove(copy.folder);
+           leave(document);
            return Url();
          });
 }

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "base/Digest.h"
-#include "base/Files.h"
+#include "app/common/files/CloudDiskFileHandle.h"
 #include "base/Text.h"
 #include "platform/foundation/files/Files.h"
 
@@ -24,15 +23,11 @@ std::string nameOf(const ZelvarItem& item) {
 }
 
 std::string sha1Of(const fs::path& path) {
-  const auto file = base::File::open(path, base::FileMode::read);
-  base::Sha1 sha1;
-  std::string piece(64 << 10, '\0');
-  for (;;) {
-    const auto count = file ? file->read(piece.data(), piece.size()) : std::nullopt;
-    if (!count) return {};
-    if (*count == 0) return sha1.finish();
-    sha1.add({piece.data(), *count});
-  }
+  const auto file =
+      CloudLocalFileHandle::initWithPathForReading(QString::fromStdString(path.string()));
+  QByteArray sha1;
+  if (file) file->calculateMD5(nullptr, &sha1);
+  return sha1.toStdString();
 }
 
 }  // namespace

@@ -16,6 +16,7 @@ enum : int {
   noSuchParent = 1026,
   fileTooLarge = 1029,
   cloudIsFull = 1053,
+  badName = 1088,
   tooMuchToday = 1127,
   sourceUnreadable = 90'000'113,
   noResponse = 90'000'200,

@@ -1,5 +1,6 @@
 #include "app/shared/actions/ZVUIAddFolderAction.h"
 
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/NamePrompt.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -8,8 +9,6 @@
 #include "sdk/cloud/model/ZelvarDir.h"
 
 namespace {
-
-constexpr int kBadName = 1088;
 
 void announceFolderIn(const QByteArray& pdirkey) {
   // The cache learns of a folder, and so of its path, only from its parent's listing. That answers
@@ -30,7 +29,7 @@ void askForName(const QByteArray& pdirkey, ui::ViewController& page, const QStri
     const auto created = [=](const ZelvarDirPtr& dir, const platform::Error& error) {
       ZVMessageTip::hide(true);
       if (error) actions::showFailure(error, "文件夹创建失败");
-      if (error.code == kBadName) askAgain(name);
+      if (error.code == ZelvarErrorCode::badName) askAgain(name);
       if (dir) dir->setPdirkey(pdirkey);
       if (!error) announceFolderIn(pdirkey);
       if (completion) completion(dir, error);

@@ -91,6 +91,7 @@ void modifyNote(Account& account, const zelvar::NoteModifyMsgReq& request,
     addNote(account, other);
   }
   take(request, note);
+  account.contents.expectRoom(note.ByteSizeLong());
   keepNote(account, note);
   reply.set_version(note.basic_info().modify_time());
   account.feed.addNote(account.user, RecentFeed::Activity::changedNote, request.note_id());

@@ -124,6 +124,7 @@ void addNote(Account& account, zelvar::NoteItem& note) {
   info.set_modify_time(info.create_time());
   info.clear_star();
   info.clear_star_time();
+  account.contents.expectRoom(note.ByteSizeLong());
   keepNote(account, note);
   account.feed.addNote(account.user, RecentFeed::Activity::wroteNote, info.note_id());
 }

@@ -163,6 +163,7 @@ void addClip(Account& account, const zelvar::ClipBoardUploadMsgReq& request,
   zelvar::ClipBoardMsgInfo clip = request.msg();
   if (clip.create_time() == 0) clip.set_create_time(base::clock().wallMs());
   if (const auto version = findResentClip(account, clip)) return reply.set_server_version(*version);
+  account.contents.expectRoom(clip.ByteSizeLong());
   run(account.database, "INSERT INTO clip (user, message) VALUES (?, ?)", account.user,
       Blob{clip.SerializeAsString()});
   reply.set_server_version(account.database.handle().getLastInsertRowid());

@@ -5,6 +5,7 @@
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "service/account/Refusal.h"
 #include "service/account/Sql.h"
 
 namespace service {
@@ -67,6 +68,10 @@ std::optional<std::string> StoredContents::small(const std::string& sha) const {
 
 int64_t StoredContents::room() const {
   return store_.room ? store_.room() : std::numeric_limits<int64_t>::max();
+}
+
+void StoredContents::expectRoom(int64_t size) const {
+  if (size > room()) throw Refusal{Code::noSpace};
 }
 
 void StoredContents::add(const std::string& sha, std::string_view small) {

@@ -26,6 +26,8 @@ class StoredContents {
   std::optional<std::string> small(const std::string& sha) const;
   /// How many bytes the disk may still take.
   int64_t room() const;
+  /// Refuses what it cannot take.
+  void expectRoom(int64_t size) const;
   /// The content has come. A small one brings its bytes along.
   void add(const std::string& sha, std::string_view small);
 

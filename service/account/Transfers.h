@@ -37,7 +37,7 @@ void expectFile(Account& account, const Entry& folder, const Request& request, R
     account.promised.push_back(file);
     return;
   }
-  if (file.size > account.contents.room()) throw Refusal{Code::noSpace};
+  account.contents.expectRoom(file.size);
   const ContentAddress& address = account.links.address();
   reply.set_check_key(expected.checkKey);
   reply.set_server_name(address.host);

@@ -6,6 +6,7 @@
 #include "base/Database.h"
 #include "base/testing/QuietLog.h"
 #include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/cloud/protocol/clipboard.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/Refusal.h"
 #include "service/account/tests/CloudTest.h"
@@ -139,6 +140,36 @@ TEST_F(StoredContentsTest, TakesNoMoreThanTheDiskDoesAndSaysSo) {
     EXPECT_EQ(info.total_space(), 1000u);
     ada->addFile(ada->root(), "copy", std::string(600, 'x'));
     EXPECT_EQ(ada->code(), 0) << "the disk has its content";
+    cloud->setStore({});
+  });
+}
+
+TEST_F(StoredContentsTest, TextsLeaveAFullDiskTheRoomToDeleteThem) {
+  steps([this] {
+    zelvar::NoteAddMsgReq add;
+    const std::string id = ada->ask<zelvar::NoteAddMsgRsp>(14001, add).note_id();
+    cloud->setStore({.room = [] { return 400; }});
+    const auto expectRefused = [&](const char* what) {
+      EXPECT_EQ(ada->code(), static_cast<int>(Code::noSpace)) << what;
+    };
+    const std::string text(600, 'x');
+    add.mutable_html_text()->set_html_content(text);
+    ada->ask<zelvar::NoteAddMsgRsp>(14001, add);
+    expectRefused("a note");
+    zelvar::NoteModifyMsgReq modify;
+    modify.set_note_id(id);
+    *modify.mutable_html_text() = add.html_text();
+    ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
+    expectRefused("a longer text for one");
+    zelvar::ClipBoardUploadMsgReq clip;
+    clip.mutable_msg()->set_description(text);
+    ada->ask<zelvar::ClipBoardUploadMsgRsp>(13001, clip);
+    expectRefused("a clip");
+
+    zelvar::NoteDeleteMsgReq remove;
+    remove.add_note_ids(id);
+    ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+    EXPECT_EQ(ada->code(), 0);
     cloud->setStore({});
   });
 }

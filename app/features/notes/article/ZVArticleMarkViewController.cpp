@@ -59,7 +59,7 @@ void ZVArticleMarkViewController::viewDidLoad() {
   buildRemarkView();
   view()->add(bottomToolBar_);
   observer_.observe(kNoteIsSavedNotification, [this](const platform::Notification& notice) {
-    if (noteWrapper_->isSavedElsewhere(notice.object.as<ZelvarNote>())) refreshRemark();
+    noteIsSaved(notice.object.as<ZelvarNote>());
   });
   fetchNote();
 }
@@ -101,26 +101,23 @@ void ZVArticleMarkViewController::reLayoutNoteView() {
 
 // --- The remark ---
 
-/// What that page leaves as it was is not its own: another may have saved a remark since.
 void ZVArticleMarkViewController::gotoNoteRemarkViewController() {
-  const QString before = remarkTextView_->text();
-  const auto page = std::make_shared<ZVNoteRemarkViewController>(
-      before, weakly([this, before](const QString& remark) {
-        remark == before ? noteWrapper_->dropDraft() : noteWrapper_->keepDraftWithMark(remark);
-      }),
-      weakly([this, before](const QString& remark) {
-        if (remark == before) return noteWrapper_->dropDraft();
-        remarkTextView_->setText(remark);
-        reLayoutNoteView();
-        saveRemark();
-      }));
+  const auto page = std::make_shared<ZVNoteRemarkViewController>(noteWrapper_);
   displayViewController(*this, page, CloudTransitionStyle::present, true);
 }
 
-/// At once: there are more ways out of the page than its back button.
-void ZVArticleMarkViewController::saveRemark() const {
-  if (remarkTextView_->text() == noteWrapper_->noteRemarks()) return noteWrapper_->dropDraft();
-  noteWrapper_->saveArticleWithMark(remarkTextView_->text(), noteWrapper_->note()->name());
+/// By the page above, or by a link that has opened the article once more, over this one.
+void ZVArticleMarkViewController::noteIsSaved(const ZelvarNotePtr& record) {
+  if (record == noteWrapper_->note()) return showRemark();
+  if (!noteWrapper_->isOfThisNote(record)) return;
+  noteWrapper_->fetchNoteContentIfNeeded(platform::onMain(weakly([this](bool isReady) {
+    if (isReady) showRemark();
+  })));
+}
+
+void ZVArticleMarkViewController::showRemark() {
+  remarkTextView_->setText(noteWrapper_->noteRemarks());
+  reLayoutNoteView();
 }
 
 // --- The article ---
@@ -141,18 +138,6 @@ void ZVArticleMarkViewController::setNoteReady(bool isReady) {
   bottomToolBar_->updateStarState();
   showRemark();
   loadContent();
-}
-
-/// A link has opened the article once more, over this page.
-void ZVArticleMarkViewController::refreshRemark() {
-  noteWrapper_->fetchNoteContentIfNeeded(platform::onMain(weakly([this](bool isReady) {
-    if (isReady) showRemark();
-  })));
-}
-
-void ZVArticleMarkViewController::showRemark() {
-  remarkTextView_->setText(noteWrapper_->noteRemarks());
-  reLayoutNoteView();
 }
 
 void ZVArticleMarkViewController::loadContent() {

@@ -23,11 +23,10 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   void reLayoutNoteView();
   void fetchNote();
   void setNoteReady(bool isReady);
-  void refreshRemark();
-  void showRemark();
   void loadContent();
   void gotoNoteRemarkViewController();
-  void saveRemark() const;
+  void noteIsSaved(const ZelvarNotePtr& record);
+  void showRemark();
   void backButtonAction() { hideViewControllerAnimated(*this, true); }
 
   bool shouldStartLoad(desk::WebView&, const QString& url, desk::WebNavigation kind) override;

@@ -3,6 +3,7 @@
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
+#include "sdk/cloud/model/ZelvarNote.h"
 
 namespace {
 
@@ -19,12 +20,8 @@ QString trimmed(QStringView text) {
 
 }  // namespace
 
-ZVNoteRemarkViewController::ZVNoteRemarkViewController(QString markString, RemarkBlock typedBlock,
-                                                       RemarkBlock finishBlock)
-    : markString_(std::move(markString)),
-      typedBlock_(std::move(typedBlock)),
-      finishBlock_(std::move(finishBlock)),
-      content_(std::make_shared<ui::TextView>()) {
+ZVNoteRemarkViewController::ZVNoteRemarkViewController(std::shared_ptr<ZelvarNoteWrapper> article)
+    : article_(std::move(article)), content_(std::make_shared<ui::TextView>()) {
   setAdjustsScrollInsets(false);
 }
 
@@ -37,7 +34,7 @@ ui::ViewPtr ZVNoteRemarkViewController::addRemarkBox(ui::View& page, double heig
 
 void ZVNoteRemarkViewController::viewDidLoad() {
   view()->setBackgroundColor(Qt::white);
-  setTitle(markString_.isEmpty() ? "添加备注" : "修改备注");
+  setTitle(article_->noteRemarks().isEmpty() ? "添加备注" : "修改备注");
   navigationItem()->setRightItem(
       ui::BarItem::text("完成", weakly([this](auto&) { dismiss(true); })));
   navigationItem()->setLeftItem(ui::BarItem::text("取消", weakly([this](auto&) {
@@ -50,20 +47,30 @@ void ZVNoteRemarkViewController::viewDidLoad() {
   content_->setBackgroundColor(Qt::transparent);
   content_->setFont(ui::systemFont(16));
   content_->setPlaceholder("填写备注");
-  content_->setText(markString_);
   content_->setTextDelegate(this);
+}
+
+/// A link may have opened the article once more, over this page. What was typed there went on from
+/// what had been typed here.
+void ZVNoteRemarkViewController::viewWillAppear(bool) {
+  content_->setText(article_->noteRemarks());
   content_->becomeFocus();
 }
 
 /// The window may be closed at any moment.
 void ZVNoteRemarkViewController::didChange(ui::TextView&) {
   if (calls_.isPlanned("draft")) return;
-  calls_.later("draft", kRemarkDraftSeconds, [this] { typedBlock_(trimmed(content_->text())); });
+  calls_.later("draft", kRemarkDraftSeconds, [this] {
+    const QString remark = trimmed(content_->text());
+    remark == article_->noteRemarks() ? article_->dropDraft() : article_->keepDraftWithMark(remark);
+  });
 }
 
 /// A link may be closing the page.
 void ZVNoteRemarkViewController::viewWillDisappear(bool) {
   content_->resignFocus();  // ends a composition
   calls_.cancelAll();
-  isCancelled_ ? typedBlock_(markString_) : finishBlock_(trimmed(content_->text()));
+  const QString remark = trimmed(content_->text());
+  if (isCancelled_ || remark == article_->noteRemarks()) return article_->dropDraft();
+  article_->saveArticleWithMark(remark, article_->note()->name());
 }

@@ -975,6 +975,22 @@ TEST_F(NoteScreens, ARemarkPageThatChangesNothingLeavesWhatAnotherOneHasSaved) {
   }
 }
 
+TEST_F(NoteScreens, ARemarkGoesOnFromWhatAnotherPageHasMadeOfIt) {
+  const ZelvarNotePtr note = addNote({}, "http://example.org/story");
+  open(note);
+  tap("备注");
+  driver.type("one");
+  open(note);
+  tap("备注");
+  driver.type(" two");
+  tap("完成");
+  tap(ui::picture("navbar_ic_back"));
+  driver.type(" three");
+  tap("完成");
+  EXPECT_TRUE(driver.sees("one two three"));
+  EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), "one two three");
+}
+
 TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {
   const ZelvarNotePtr note = addNote({}, "http://example.org/story");
   open(note);

@@ -100,7 +100,7 @@ void ZVFeedListViewController::viewDidLoad() {
 void ZVFeedListViewController::viewWillAppear(bool animated) {
   FileActionsViewController::viewWillAppear(animated);
   if (std::exchange(isViewFirstLoaded_, false)) return;
-  hasOwnChange_ ? showOwnChange() : refreshButton_->checkForUpdates();
+  showChanges();
 }
 
 void ZVFeedListViewController::viewWillDisappear(bool animated) {
@@ -150,6 +150,7 @@ void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>
 void ZVFeedListViewController::feedDidEndLoading(bool hasMore, const platform::Error& error) {
   loadingTip_.hide();
   endLoadData(hasMore, error);
+  if (!error && isVisible() && hasOwnChange_) showChanges();
 }
 
 ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
@@ -172,17 +173,20 @@ void ZVFeedListViewController::observeChanges() {
       hasOwnChange_ = true;
       if (calls_.isPlanned("own change")) return;
       calls_.later("own change", kOwnChangeSeconds, [this] {
-        if (isVisible() && hasOwnChange_) showOwnChange();
+        if (isVisible() && hasOwnChange_) showChanges();
       });
     });
   }
 }
 
-/// What this phone has added comes in by itself, unless the user is reading further down.
-void ZVFeedListViewController::showOwnChange() {
-  hasOwnChange_ = false;
+/// What this phone has added comes in by itself, unless the user is reading further down. While the
+/// list loads, a check would announce what is on its way; the end of the load looks again.
+void ZVFeedListViewController::showChanges() {
+  if (loader_->isLoadingFeedList()) return;
+  const bool hasOwnChange = std::exchange(hasOwnChange_, false);
   const bool isAtTop = collectionView()->offset().y() <= topIndent - topGuideLength();
-  isAtTop && !loader_->isLoadingFeedList() ? startLoad(true) : refreshButton_->checkForUpdates();
+  if (hasOwnChange && isAtTop) return startLoad(true);
+  refreshButton_->checkForUpdates();
 }
 
 void ZVFeedListViewController::refreshAction() {

@@ -329,6 +329,21 @@ TEST_F(FeedTest, AnOwnUploadComesInByItselfUnlessTheUserHasScrolled) {
   EXPECT_TRUE(driver.sees(kNews));
 }
 
+TEST_F(FeedTest, WhatIsBeingLoadedIsNotAnnounced) {
+  open();
+  phone.run(
+      [&] { feed->navigationController()->push(std::make_shared<ui::ViewController>(), false); });
+  addFiles({"a.txt"});
+  phone.run([] {
+    ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
+    ZVNotification::postNotificationName(kCloudTaskFinishedNotification, {});
+  });
+  rest();
+  back();
+  EXPECT_EQ(shown(), "a.txt");
+  EXPECT_FALSE(driver.sees(kNews));
+}
+
 // --- Opening ---
 
 TEST_F(FeedTest, EachKindOfItemOpensItsOwnScreen) {

@@ -14,7 +14,6 @@
 #include <mutex>
 #include <set>
 #include <system_error>
-#include <tuple>
 #include <utility>
 
 #include "base/Log.h"
@@ -60,26 +59,6 @@ uint32_t silenceOf(const Connection* peer) {
   getsockopt(peer->descriptor(), IPPROTO_TCP, TCP_INFO, &info, &size);
   if (info.tcpi_state != TCP_ESTABLISHED) return 0;
   return std::min(info.tcpi_last_data_recv, info.tcpi_last_data_sent);
-}
-
-[[noreturn]] void closeAndThrow(int descriptor, const std::string& address, uint16_t port) {
-  const int error = errno;
-  ::close(descriptor);
-  throw std::system_error(error, std::generic_category(),
-                          "cannot listen on " + address + ":" + std::to_string(port));
-}
-
-/// A socket there, and the port, which may have been left open. Throws when the port is taken.
-std::pair<int, uint16_t> bindTo(const std::string& address, uint16_t port) {
-  const int descriptor = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  const int on = 1;
-  setsockopt(descriptor, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
-  sockaddr_in at = endpoint(address, port);
-  socklen_t size = sizeof at;
-  auto* const raw = reinterpret_cast<sockaddr*>(&at);
-  if (::bind(descriptor, raw, size) != 0) closeAndThrow(descriptor, address, port);
-  ::getsockname(descriptor, raw, &size);
-  return {descriptor, ntohs(at.sin_port)};
 }
 
 }  // namespace
@@ -201,12 +180,40 @@ void Connection::reset() {
   // The destructor's close now sends the reset.
 }
 
-HeldPort::HeldPort(uint16_t port, const std::string& address) {
-  std::tie(descriptor_, port_) = bindTo(address, port);
+HeldPort::HeldPort(uint16_t port, const std::string& address)
+    : address_(address),
+      port_(port),
+      descriptor_(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+  const int on = 1;
+  setsockopt(descriptor_, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+  sockaddr_in at = endpoint(address, port);
+  socklen_t size = sizeof at;
+  auto* const raw = reinterpret_cast<sockaddr*>(&at);
+  if (::bind(descriptor_, raw, size) != 0) {
+    const int error = errno;
+    ::close(descriptor_);
+    refuse(error);
+  }
+  ::getsockname(descriptor_, raw, &size);
+  port_ = ntohs(at.sin_port);
 }
 
+HeldPort::HeldPort(HeldPort&& other) noexcept
+    : address_(other.address_),
+      port_(other.port_),
+      descriptor_(std::exchange(other.descriptor_, -1)) {}
+
 HeldPort::~HeldPort() {
-  ::close(descriptor_);
+  if (descriptor_ >= 0) ::close(descriptor_);
+}
+
+void HeldPort::listen() {
+  if (::listen(descriptor_, 128) != 0) refuse(errno);
+}
+
+void HeldPort::refuse(int error) const {
+  throw std::system_error(error, std::generic_category(),
+                          "cannot listen on " + address_ + ":" + std::to_string(port_));
 }
 
 struct LoopbackServer::Peers {
@@ -217,9 +224,11 @@ struct LoopbackServer::Peers {
 };
 
 LoopbackServer::LoopbackServer(Handler handler, uint16_t port, const std::string& address)
-    : handler_(std::move(handler)), address_(address), peers_(std::make_shared<Peers>()) {
-  std::tie(listener_, port_) = bindTo(address, port);
-  if (::listen(listener_, 128) != 0) closeAndThrow(listener_, address, port_);
+    : LoopbackServer(std::move(handler), HeldPort(port, address)) {}
+
+LoopbackServer::LoopbackServer(Handler handler, HeldPort port)
+    : handler_(std::move(handler)), listener_(std::move(port)), peers_(std::make_shared<Peers>()) {
+  listener_.listen();
   thread_ = std::thread([this] { accept(); });
 }
 
@@ -229,16 +238,15 @@ LoopbackServer::~LoopbackServer() {
     peers_->ending = true;
     for (Connection* each : peers_->open) each->shutdown();
   }
-  ::shutdown(listener_, SHUT_RDWR);
+  ::shutdown(listener_.descriptor(), SHUT_RDWR);
   thread_.join();
-  ::close(listener_);
   std::unique_lock lock(peers_->mutex);
   peers_->changed.wait(lock, [&] { return peers_->open.empty(); });
 }
 
 void LoopbackServer::accept() {
   for (bool failing = false;;) {
-    const int descriptor = ::accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC);
+    const int descriptor = ::accept4(listener_.descriptor(), nullptr, nullptr, SOCK_CLOEXEC);
     const int error = errno;
     std::unique_lock lock(peers_->mutex);
     auto connection = descriptor < 0 ? nullptr : std::make_unique<Connection>(descriptor);

@@ -63,21 +63,29 @@ class Connection {
   std::string buffered_;
 };
 
-/// Keeps a loopback port for a server that is still to listen there, or will do so again: nobody
-/// else is given it. Until then connections are refused.
+/// Keeps a loopback port for a server that is still to listen there, or will do so again: the
+/// system gives it to nobody. Until somebody listens, connections are refused.
 class HeldPort {
  public:
   /// Port 0 takes a free one. Throws std::system_error when a server listens there.
   explicit HeldPort(uint16_t port = 0, const std::string& address = "127.0.0.1");
+  HeldPort(HeldPort&& other) noexcept;
   ~HeldPort();
-  HeldPort(const HeldPort&) = delete;
-  HeldPort& operator=(const HeldPort&) = delete;
+
+  /// Connections wait from now on, for the server that is given this. Throws std::system_error when
+  /// another was faster.
+  void listen();
 
   uint16_t port() const { return port_; }
+  const std::string& address() const { return address_; }
+  int descriptor() const { return descriptor_; }
 
  private:
+  [[noreturn]] void refuse(int error) const;
+
+  const std::string address_;
+  uint16_t port_;
   int descriptor_;
-  uint16_t port_ = 0;
 };
 
 /// Listens on one loopback address and hands every connection to the handler, on a thread of its
@@ -90,11 +98,12 @@ class LoopbackServer {
   /// Port 0 takes a free one. Throws std::system_error when the port is taken.
   explicit LoopbackServer(Handler handler, uint16_t port = 0,
                           const std::string& address = "127.0.0.1");
+  LoopbackServer(Handler handler, HeldPort port);
   /// Ends the connections that still stand and waits for their handlers.
   ~LoopbackServer();
 
-  uint16_t port() const { return port_; }
-  const std::string& address() const { return address_; }
+  uint16_t port() const { return listener_.port(); }
+  const std::string& address() const { return listener_.address(); }
 
  private:
   struct Peers;
@@ -103,9 +112,7 @@ class LoopbackServer {
   void serveOnNewThread(std::unique_ptr<Connection> connection);
 
   const Handler handler_;
-  const std::string address_;
-  uint16_t port_ = 0;
-  int listener_ = -1;
+  HeldPort listener_;
   const std::shared_ptr<Peers> peers_;
   std::thread thread_;
 };

@@ -67,14 +67,14 @@ class Line : public std::enable_shared_from_this<Line> {
 
 }  // namespace
 
-AccessPort::AccessPort(AccessServer& server, base::HttpServer::Handler others, uint16_t port,
-                       const std::string& address, base::LoopbackServer::Handler logins)
+AccessPort::AccessPort(AccessServer& server, base::HttpServer::Handler others, base::HeldPort port,
+                       base::LoopbackServer::Handler logins)
     : server_(server),
       others_(std::move(others)),
       logins_(std::move(logins)),
       arriving_(kMostArriving),
       packets_(kMostArriving),
-      listener_([this](base::Connection& connection) { serve(connection); }, port, address) {}
+      listener_([this](base::Connection& connection) { serve(connection); }, std::move(port)) {}
 
 void AccessPort::serve(base::Connection& connection) {
   if (logins_ && connection.peek(1) == kLoginFrameStart) return logins_(connection);

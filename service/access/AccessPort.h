@@ -13,8 +13,8 @@ namespace service {
 /// Other HTTP requests go to the handler that is given, and so do connections to the login server.
 class AccessPort {
  public:
-  AccessPort(AccessServer& server, base::HttpServer::Handler others, uint16_t port = 0,
-             const std::string& address = "127.0.0.1", base::LoopbackServer::Handler logins = {});
+  AccessPort(AccessServer& server, base::HttpServer::Handler others,
+             base::HeldPort port = base::HeldPort(), base::LoopbackServer::Handler logins = {});
 
   uint16_t port() const { return listener_.port(); }
   const std::string& address() const { return listener_.address(); }

@@ -18,7 +18,9 @@ constexpr const char* kAddress = "127.0.0.1";
 
 std::unique_ptr<base::HeldPort> tryPort(uint16_t port) {
   try {
-    return std::make_unique<base::HeldPort>(port, kAddress);
+    auto held = std::make_unique<base::HeldPort>(port, kAddress);
+    held->listen();  // at once, or another cloud that starts could still do so
+    return held;
   } catch (const std::system_error&) {
     return nullptr;
   }
@@ -100,8 +102,8 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   loginKeys.describe(deployment_, kAddress, port);
   servers_ = std::make_unique<CloudServers>(folder, deployment_, loginKeys, base::Durable::machine);
   port_ = std::make_unique<AccessPort>(
-      access(), [this](const auto& request, auto& peer) { return answerHttp(request, peer); }, port,
-      kAddress, [this](base::Connection& connection) { login().serve(connection); });
+      access(), [this](const auto& request, auto& peer) { return answerHttp(request, peer); },
+      std::move(*held), [this](base::Connection& connection) { login().serve(connection); });
   const auto page = [this](const base::HttpRequest& request) {
     const Web& web = servers_->web();
     return web.serves(request.path()) ? std::optional(web.answer(request)) : std::nullopt;

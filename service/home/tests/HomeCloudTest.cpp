@@ -4,6 +4,9 @@
 #include <netinet/in.h>
 #include <zip.h>
 
+#include <barrier>
+#include <future>
+
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -61,6 +64,22 @@ TEST(HomeCloud, ASecondStartKeepsKeysPortAndUsers) {
   HomeCloud third(folder / "third");
   EXPECT_NE(third.port(), home.port());
   EXPECT_EQ(third.deployment().number("access.ports"), third.port());
+}
+
+TEST(HomeCloud, TwoThatStartTogetherDoNotMeetAtThePortThatBothRemember) {
+  const base::testing::TempFolder folder;
+  const auto last = std::to_string(HomeCloud(folder / "first").port());
+  HomeCloud(folder / "second").remember("upload.port", last);
+  std::barrier together(2);
+  const auto start = [&](const char* name) {
+    return std::async(std::launch::async, [&, name] {
+      together.arrive_and_wait();
+      return std::make_unique<HomeCloud>(folder / name);
+    });
+  };
+  auto first = start("first");
+  auto second = start("second");
+  EXPECT_NE(first.get()->port(), second.get()->port());
 }
 
 TEST(HomeCloud, TheDrawnPasswordLogsInOverTcpAndOverHttp) {

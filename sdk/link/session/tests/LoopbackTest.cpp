@@ -24,7 +24,7 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
   service::AccessServer server(cloud, {"sixteen byte key", "a secret of the service"});
   const auto notFound = [](auto&, auto&) { return base::HttpResponse{404, {}, ""}; };
   const base::HeldPort held;
-  auto port = std::make_unique<service::AccessPort>(server, notFound, held.port());
+  auto port = std::make_unique<service::AccessPort>(server, notFound, base::HeldPort(held.port()));
 
   base::Deployment deployment = AccessNetwork::deployment("127.0.0.1", "");
   deployment.setNumber("access.ports", held.port());
@@ -55,7 +55,7 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
         return !isAvailable;
       },
       20s));
-  port = std::make_unique<service::AccessPort>(server, notFound, held.port());
+  port = std::make_unique<service::AccessPort>(server, notFound, base::HeldPort(held.port()));
   ASSERT_TRUE(waiting->ended.wait(20s));
   EXPECT_EQ(waiting->data, "held");
 }

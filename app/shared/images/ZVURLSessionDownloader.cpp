@@ -3,9 +3,11 @@
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/events/LocalNotifications.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/text/Convert.h"
+#include "platform/foundation/text/Dates.h"
 #include "platform/foundation/text/Url.h"
 
 namespace files = platform::files;
@@ -41,6 +43,7 @@ struct ZVURLSessionDownloader::Download {
   QString url;
   QString path;
   Callbacks callbacks;
+  bool isInBackground = false;
   int backgroundTask = platform::BackgroundTasks::kInvalid;
   std::shared_ptr<platform::HttpCall> call;
   QString partPath;
@@ -67,6 +70,7 @@ void ZVURLSessionDownloader::downloadFileWithURL(const QString& url, const QStri
   download->url = url;
   download->path = path;
   download->callbacks = std::move(callbacks);
+  download->isInBackground = backgroundMode;
   if (const std::lock_guard lock(mutex_); !downloads_.emplace(url, download).second) return;
   if (backgroundMode) {
     download->backgroundTask = platform::Application::shared()->backgroundTasks().begin([] {});
@@ -124,6 +128,28 @@ void ZVURLSessionDownloader::ended(const DownloadPtr& download, const platform::
   if (const auto& completion = download->callbacks.completion) {
     platform::onMain(completion)(success);
   }
+  didRemove(*download, success);
+}
+
+void ZVURLSessionDownloader::didRemove(const Download& download, bool success) {
+  if (!download.isInBackground) return;
+  hasFailedInBackground_ |= !success;
+  const auto isInBackground = [](const auto& each) { return each.second->isInBackground; };
+  if (std::ranges::any_of(downloads_, isInBackground)) return;
+  const bool haveAllArrived = !std::exchange(hasFailedInBackground_, false);
+  const auto handler = std::exchange(backgroundTransferCompletionHandler_, {});
+  if (!handler) return;
+  Queue::main().async([handler, haveAllArrived] {
+    handler();
+    if (!haveAllArrived) return;
+    platform::LocalNotifications::shared()->schedule(
+        {.fireDate = platform::now(), .alertBody = "All files have been downloaded!"});
+  });
+}
+
+void ZVURLSessionDownloader::setBackgroundTransferCompletionHandler(std::function<void()> handler) {
+  const std::lock_guard lock(mutex_);
+  backgroundTransferCompletionHandler_ = std::move(handler);
 }
 
 ZVURLSessionDownloader::Callbacks ZVURLSessionDownloader::callbacksOf(
@@ -137,6 +163,7 @@ void ZVURLSessionDownloader::cancelDownloadForUrl(const QString& url) {
   const auto entry = downloads_.extract(url);
   if (!entry) return;
   const Callbacks callbacks = std::exchange(entry.mapped()->callbacks, {});
+  didRemove(*entry.mapped(), false);
   lock.unlock();
   queue_.async([download = entry.mapped()] {
     download->part.reset();

@@ -27,6 +27,9 @@ class ZVURLSessionDownloader : public std::enable_shared_from_this<ZVURLSessionD
   /// the app has left the front.
   void downloadFileWithURL(const QString& url, const QString& fileName, const QString& directory,
                            Callbacks callbacks, bool backgroundMode = false);
+  /// Runs once on the main thread, when no download in background mode is left; the phone then
+  /// tells the person, too, unless one of them has failed.
+  void setBackgroundTransferCompletionHandler(std::function<void()> handler);
   /// The completion gets false, on this thread.
   void cancelDownloadForUrl(const QString& url);
   void cancelAllDownloads();
@@ -51,8 +54,12 @@ class ZVURLSessionDownloader : public std::enable_shared_from_this<ZVURLSessionD
   void ended(const DownloadPtr& download, const platform::Error& error);
   /// Empty once the download is cancelled.
   Callbacks callbacksOf(const DownloadPtr& download) const;
+  /// The lock is held, and the download no longer in the list.
+  void didRemove(const Download& download, bool success);
 
   const platform::Queue queue_{"file downloads"};
   mutable std::mutex mutex_;
   std::map<QString, DownloadPtr> downloads_;
+  std::function<void()> backgroundTransferCompletionHandler_;
+  bool hasFailedInBackground_ = false;
 };

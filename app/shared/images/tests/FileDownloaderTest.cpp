@@ -1,6 +1,8 @@
 #include "app/shared/images/ZVTask.h"
 #include "app/shared/images/ZVURLSessionDownloader.h"
 #include "app/testing/AppTest.h"
+#include "platform/events/Application.h"
+#include "platform/events/LocalNotifications.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "service/web/Web.h"
@@ -63,6 +65,27 @@ TEST_F(FileDownloader, ASecondRequestIsIgnoredAndACancelledOneEndsOnce) {
   driver.wait(5);
   EXPECT_EQ(ends, "first failed");
   EXPECT_EQ(stored(), QStringList());
+}
+
+TEST_F(FileDownloader, TellsOnceThatAllHasArrivedInTheBackground) {
+  int calls = 0;
+  const auto noticesAfter = [&](const QStringList& paths) {
+    qsizetype notices = 0;
+    phone.run([&] {
+      const auto& downloader = ZVURLSessionDownloader::sharedManager();
+      downloader->setBackgroundTransferCompletionHandler([&] { ++calls; });
+      for (const QString& path : paths) {
+        downloader->downloadFileWithURL(kOrigin + path, {}, "skins", {}, true);
+      }
+    });
+    driver.wait(5);
+    phone.run([&] { notices = std::ssize(platform::LocalNotifications::shared()->delivered()); });
+    return notices;
+  };
+  phone.run([] { platform::Application::shared()->enterBackground(); });
+  EXPECT_EQ(noticesAfter({"a.zip", "b.zip"}), 1);
+  EXPECT_EQ(noticesAfter({"missing", "c.zip"}), 1);
+  EXPECT_EQ(calls, 2);
 }
 
 TEST(TaskQueue, ASequenceWaitsForEachStepAndAParallelRunForAll) {

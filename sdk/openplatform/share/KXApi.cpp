@@ -26,14 +26,6 @@ using Type = KXApiMessage::Type;
 
 namespace {
 
-// The messenger shows what it can do by the schemes that it owns.
-constexpr auto kTovraShare = "mkxopensdkapiV2://";
-constexpr auto kAddFriend = "mkxopensdkfriend://";
-constexpr auto kChat = "mkxwpa://";
-constexpr auto kGroupBinding = "mkxgamebindinggroup://";
-constexpr auto kDataLine = "mkxopensdkdataline://";
-constexpr auto kGroupTribeShare = "mkxopensdkgrouptribeshare://";
-
 constexpr int kChatReport = 16;
 constexpr int kGroupBindingReport = 18;
 constexpr qsizetype kMostIcons = 2;
@@ -100,8 +92,8 @@ void openInstallPage() {
 }
 
 /// A chat or a group binding: a page of the messenger rather than content.
-Result openMessengerPage(const KXApiMessage& message, const char* scheme, int reportType) {
-  if (!canOpen(scheme)) {
+Result openMessengerPage(const KXApiMessage& message, bool isSupported, int reportType) {
+  if (!isSupported) {
     MWDataReport::cgiStatisticReport(1, reportType);
     if (reportType == kChatReport) openInstallPage();
     return Result::notSupported;
@@ -147,7 +139,7 @@ Result sendToTovra(const KXApiMessage& message) {
                                                          : Result::notSupported,
                   "param error:tovra not support type");
   }
-  if (canOpen(kTovraShare)) return handOver(message);
+  if (KXApi::isKXSupportTovraShare()) return handOver(message);
   return withLink(message, [&](const Outgoing&) {
     reportShare(object, 3, 11, 2);
     return KXWebViewKit::openWebKXShare(message);
@@ -159,7 +151,7 @@ Result sendToMessenger(const KXApiMessage& message) {
   const bool isLink = object && object->as<KXApiURLObject>();
   if (!KXApi::isKXInstalled()) return isLink ? sendByBrowser(message) : Result::notInstalled;
   const bool addsFriend = object && object->as<KXApiAddFriendObject>();
-  if (!(addsFriend ? canOpen(kAddFriend) : KXApi::isKXSupportApi())) {
+  if (!(addsFriend ? KXApi::isKXSupportAddFriend() : KXApi::isKXSupportApi())) {
     return isLink ? sendByBrowser(message) : Result::notSupported;
   }
   if (KXApiDatastore::instance().scheme.isNull()) return Result::notRegistered;
@@ -170,7 +162,7 @@ Result sendToMessenger(const KXApiMessage& message) {
   }
   if (!object) return refuse(Result::noContent, "param error: nil object");
   if (message.type == Type::shareToTovra) return sendToTovra(message);
-  if (message.type == Type::shareToGroupTribe && !canOpen(kGroupTribeShare)) {
+  if (message.type == Type::shareToGroupTribe && !KXApi::isKXSupportKXGroupTribeShare()) {
     return Result::notSupported;
   }
   return handOver(message);
@@ -192,14 +184,6 @@ void KXApi::registerPluginWithId(const QString& scheme) {
     if (metadata.iconFiles.isEmpty()) metadata.iconFiles = readIcons({"icon.png"});
     KXApiDatastore::registerWithMetadata(metadata);
   });
-}
-
-bool KXApi::isKXInstalled() {
-  return canOpen("mkx://");
-}
-
-bool KXApi::isKXSupportApi() {
-  return canOpen("mkxapi://");
 }
 
 QString KXApi::getKXInstallURL() {
@@ -229,12 +213,13 @@ Result KXApi::sendMessage(const KXApiMessage& message) {
   if (object.as<KXApiWebImageObject>()) return Result::notSupported;
   const bool needsDataLine =
       object.cflag == KXApiObject::kToFavourites || object.cflag == KXApiObject::kToDataLine;
-  if (needsDataLine && !canOpen(kDataLine)) return showErrorWithWebView(object);
+  if (needsDataLine && !isKXSupportApiForDataLine()) return showErrorWithWebView(object);
   if (object.isExactly<KXApiWPAObject, KXApiGroupChatObject>()) {
-    return openMessengerPage(message, kChat, kChatReport);
+    return openMessengerPage(message, isKXSupportApiForWPA(), kChatReport);
   }
   if (object.as<KXApiGameConsortiumBindingGroupObject>()) {
-    return openMessengerPage(message, kGroupBinding, kGroupBindingReport);
+    return openMessengerPage(message, isKXSupportApiForGameConsortiumBindingGroup(),
+                             kGroupBindingReport);
   }
   return sendToMessenger(message);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sdk/openplatform/common/URLTools.h"
 #include "sdk/openplatform/objects/KXApiMessage.h"
 #include "sdk/openplatform/objects/KXApiSendResult.h"
 
@@ -10,8 +11,20 @@ class KXApi {
   /// Tells the messenger of this app, and the scheme by which it calls back.
   static void registerPluginWithId(const QString& scheme);
 
-  static bool isKXInstalled();
-  static bool isKXSupportApi();
+  // The messenger shows what it can do by the schemes that it owns.
+  static bool isKXInstalled() { return openplatform::canOpen("mkx://"); }
+  static bool isKXSupportApi() { return openplatform::canOpen("mkxapi://"); }
+  static bool isKXSupportTovraShare() { return openplatform::canOpen("mkxopensdkapiV2://"); }
+  static bool isKXSupportAddFriend() { return openplatform::canOpen("mkxopensdkfriend://"); }
+  static bool isKXSupportApiForWPA() { return openplatform::canOpen("mkxwpa://"); }
+  static bool isKXSupportApiForGameConsortiumBindingGroup() {
+    return openplatform::canOpen("mkxgamebindinggroup://");
+  }
+  static bool isKXSupportApiForDataLine() { return openplatform::canOpen("mkxopensdkdataline://"); }
+  static bool isKXSupportKXGroupTribeShare() {
+    return openplatform::canOpen("mkxopensdkgrouptribeshare://");
+  }
+
   /// The messenger's page in the app store; the deployment names it.
   static QString getKXInstallURL();
   static bool openKXApp();

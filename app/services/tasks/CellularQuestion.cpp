@@ -1,32 +1,32 @@
 #include "app/services/tasks/CellularQuestion.h"
 
+#include <list>
+
 #include "app/common/device/CloudNetworkUtils.h"
 #include "base/Process.h"
 #include "platform/ui/pages/Alert.h"
 
 namespace {
 
+/// A list, because it may grow while they run.
+using Askers = std::list<std::function<void()>>;
+
 struct CellularQuestion {
-  std::weak_ptr<ui::Alert> alert;
-  std::vector<std::function<void()>> agreed;
-  bool isAgreed = false;  // while they run
+  /// Owned by the alert's button, so there until the answer has been given.
+  std::weak_ptr<Askers> askers;
 };
 
 }  // namespace
 
 void askForCellular(const std::function<void()>& agreed, ui::ViewController* page) {
   const auto& question = base::shared<CellularQuestion>();
-  if (question->isAgreed) return agreed();
-  const auto open = question->alert.lock();
-  if (open && open->isOpen()) return question->agreed.push_back(agreed);
-  question->agreed = {agreed};
+  if (const auto askers = question->askers.lock()) return askers->push_back(agreed);
+  const auto askers = std::make_shared<Askers>(1, agreed);
+  question->askers = askers;
   const auto alert = ui::Alert::make({}, CloudNetworkUtils::noWifiWarningDescription());
   alert->addCancel("取消");
-  alert->addButton("继续", ui::AlertButton::normal, [question] {
-    question->isAgreed = true;
-    for (const auto& each : std::exchange(question->agreed, {})) each();
-    question->isAgreed = false;
+  alert->addButton("继续", ui::AlertButton::normal, [askers] {
+    for (const auto& agreed : *askers) agreed();
   });
   alert->show(page);
-  question->alert = alert;
 }

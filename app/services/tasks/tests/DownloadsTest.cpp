@@ -6,6 +6,7 @@
 #include "app/common/files/ZVFileManager.h"
 #include "app/common/items/CloudItems.h"
 #include "app/services/local/ZVLocalFileManager.h"
+#include "app/services/tasks/CellularQuestion.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"
 #include "app/services/tasks/tests/TaskPhone.h"
 #include "base/testing/ResourceLimit.h"
@@ -139,6 +140,22 @@ TEST_F(Downloads, FollowTheNetworkAndTheUsersConsent) {
   phone.driver().tap("继续");
   settle();
   EXPECT_EQ(plain->status(), Status::finished);
+}
+
+TEST_F(Downloads, ShareTheAnswerAboutTheCellularNetworkUntilAllHaveIt) {
+  std::string heard;
+  const auto ask = [&] {
+    askForCellular([&] {
+      heard += "first ";
+      askForCellular([&] { heard += "from within "; });
+    });
+  };
+  phone.run(ask);
+  phone.driver().waitFor("继续");
+  phone.driver().tap("继续");
+  phone.run([&] { askForCellular([&] { heard += "while it closes "; }); });
+  settle();
+  EXPECT_EQ(heard, "first while it closes from within ");
 }
 
 TEST_F(Downloads, AHotspotsPageIsNotTakenForTheFileNorForItsBeginning) {

@@ -1,5 +1,6 @@
 #include "companions/OfficeApp.h"
 
+#include <QDir>
 #include <QUrlQuery>
 
 #include "base/RandomSource.h"
@@ -19,6 +20,7 @@ using platform::Url;
 constexpr const char* kApps[] = {"word", "excel", "powerpoint"};
 constexpr const char* kResult = "-tp";
 constexpr const char* kContents = "/contents";
+const QString kNotWritten = QStringLiteral("修改没有写回云端，仍保存在\n");
 /// Less than the cloud keeps a lock.
 constexpr double kRenewalSeconds = 10 * 60;
 /// A program that writes pauses no longer.
@@ -148,10 +150,9 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
              save(document, copy);
              return Url();
            }
-           // What was changed lies nowhere else.
-           if (platform::files::read(copy.path) == copy.before)
-             platform::files::remove(copy.folder);
            leave(document);
+           const bool isChanged = platform::files::read(copy.path) != copy.before;
+           isChanged ? fail(kNotWritten + copy.path) : remove(copy);
            return Url();
          });
 }
@@ -161,16 +162,24 @@ void OfficeApp::save(const Document& document, const Copy& copy) {
   const auto compare = [this, document, copy, seen] {
     const auto changed = platform::files::read(copy.path);
     if (changed != seen) return save(document, copy);
-    const auto finish = [this, document, copy](const HttpResponse& response) {
-      if (response.status != 200) return fail("修改没有写回云端，仍保存在\n" + copy.path);
-      platform::files::remove(copy.folder);
+    const auto retry = weakly([this, document, copy] { save(document, copy); });
+    const auto finish = [this, document, copy, retry](const HttpResponse& response) {
+      if (response.status != 200) return fail(kNotWritten + copy.path, retry);
+      remove(copy);
       leave(document);
     };
-    if (!changed || changed->isEmpty()) return fail("没有写回云端，无法读取\n" + copy.path);
+    if (!changed || changed->isEmpty()) return fail("没有写回云端，无法读取\n" + copy.path, retry);
     if (*changed == copy.before) return finish({.status = 200});
     send(document, "POST", kContents, {{"X-WOPI-Override", "PUT"}}, *changed, finish);
   };
   platform::Queue::main().after(kRestSeconds, weakly(compare));
+}
+
+/// A program may have saved the text beside it, in its own format. Its locks there are hidden.
+void OfficeApp::remove(const Copy& copy) {
+  const QStringList saved = QDir(copy.folder).entryList(QDir::Files);
+  if (saved.size() > 1) return fail(kNotWritten + copy.folder);
+  platform::files::remove(copy.folder);
 }
 
 void OfficeApp::leave(const Document& document) {
@@ -180,9 +189,10 @@ void OfficeApp::leave(const Document& document) {
   });
 }
 
-void OfficeApp::fail(const QString& text) {
+void OfficeApp::fail(const QString& text, const base::Block& retry) {
   const auto alert = ui::Alert::make(name(), text);
   alert->addCancel("知道了");
+  if (retry) alert->addButton("重试", ui::AlertButton::normal, retry);
   alert->show();
 }
 

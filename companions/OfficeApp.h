@@ -40,12 +40,15 @@ class OfficeApp final : public CompanionApp {
   void edit(const Document& document, const QByteArray& content);
   /// Waits until the program has finished writing.
   void save(const Document& document, const Copy& copy);
+  /// What was changed lies nowhere else, so only what the cloud has goes.
+  void remove(const Copy& copy);
   void leave(const Document& document);
 
   void changeLock(const Document& document, const QByteArray& how, const Answer& answer);
   void send(const Document& document, const QByteArray& method, const QString& part,
             platform::HttpHeaders headers, const QByteArray& body, const Answer& answer);
-  void fail(const QString& text);
+  /// Offers the retry, if there is one.
+  void fail(const QString& text, const base::Block& retry = {});
 
   /// To be opened once the user has authorised this app.
   std::optional<Document> waiting_;

@@ -88,6 +88,22 @@ class Viewers : public RealAppTest {
     driver.waitFor("编辑文档");
   }
 
+  void editAgain() {
+    phone.run([] {
+      platform::UrlOpener& opener = Application::shared()->urlOpener();
+      const QList<platform::Url> opened = opener.opened();
+      for (const platform::Url& url : opened) {
+        if (url.scheme() == "ms-word") opener.open(url);
+      }
+    });
+    driver.waitFor("编辑文档");
+  }
+
+  bool areCopiesGone() {
+    const QDir copies(phone.get([] { return platform::rootFolder() + "/office"; }));
+    return copies.exists() && copies.isEmpty();
+  }
+
   desk::testing::WebRecorder* page = nullptr;
   bool hasOfficeApp = false;
 };
@@ -128,8 +144,14 @@ TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
   });
   editInOfficeApp("plan.docx");
   phone.screenshot("office-app");
+  world.setOnline(false);
   tap({"同意"});
+  driver.waitFor("重试");
+  phone.screenshot("office-app-failure");
+  world.setOnline(true);
+  tap({"重试"});
   driver.waitFor("编辑");
+  EXPECT_TRUE(areCopiesGone());
   world.inCloud([&](service::CloudCaller& cloud) {
     zelvar::DiskFileBatchQueryMsgReq request;
     request.add_files()->set_file_id(id);
@@ -150,8 +172,7 @@ TEST_F(Viewers, TheOfficeAppIsAuthorisedAnewForTheDocumentOfAnotherAccount) {
     editInOfficeApp("plan.docx");
     tap({"拒绝"});
   }
-  const QDir copies(phone.get([] { return platform::rootFolder() + "/office"; }));
-  EXPECT_TRUE(copies.exists() && copies.isEmpty()) << "nobody has changed them";
+  EXPECT_TRUE(areCopiesGone()) << "nobody has changed them";
 }
 
 TEST_F(Viewers, TheOfficeAppTellsThatAChangeIsNotInTheCloudAndKeepsIt) {
@@ -169,19 +190,34 @@ TEST_F(Viewers, TheOfficeAppTellsThatAChangeIsNotInTheCloudAndKeepsIt) {
   tap({"知道了"});
 
   const QString first = copy;
-  phone.run([&] {
-    platform::files::replace(first, "new");
-    platform::UrlOpener& opener = Application::shared()->urlOpener();
-    const QList<platform::Url> opened = opener.opened();
-    for (const platform::Url& url : opened) {
-      if (url.scheme() == "ms-word") opener.open(url);
-    }
-  });
-  driver.waitFor("编辑文档");
+  phone.run([&] { platform::files::replace(first, "new"); });
+  editAgain();
   EXPECT_NE(copy, first);
   phone.run([] { CloudSettingManager::sharedManager()->clearFileCache(); });
   driver.wait(1);
   EXPECT_EQ(phone.get([&] { return platform::files::read(first); }), "new");
+}
+
+TEST_F(Viewers, TheOfficeAppTellsWhereAChangeLiesThatItDoesNotWriteBack) {
+  world.addFile("plan.docx", "old");
+  QString folder;
+  QString savedName;
+  phone.run([&] {
+    Application::shared()->urlOpener().install("file", [&](const platform::Url& document) {
+      folder = document.path().section('/', 0, -2);
+      platform::files::replace(folder + '/' + savedName, "new");
+    });
+  });
+  savedName = "plan.docx";
+  editInOfficeApp("plan.docx");
+  tap({"拒绝"});
+  EXPECT_TRUE(driver.sees("修改没有写回云端，仍保存在\n" + folder + "/plan.docx"));
+  tap({"知道了"});
+  savedName = "plan.odt";
+  editAgain();
+  tap({"同意"});
+  EXPECT_TRUE(driver.sees("修改没有写回云端，仍保存在\n" + folder));
+  EXPECT_EQ(phone.get([&] { return platform::files::read(folder + "/plan.odt"); }), "new");
 }
 
 TEST_F(Viewers, TheOfficeAppHeedsNoLinkThatLeadsElsewhere) {

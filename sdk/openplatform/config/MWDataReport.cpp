@@ -4,6 +4,7 @@
 #include "platform/foundation/DeviceFacts.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MwApiTool.h"
+#include "sdk/openplatform/config/ConfigManager.h"
 #include "sdk/openplatform/http/MarvaneRequest.h"
 #include "sdk/openplatform/objects/KXApiDatastore.h"
 
@@ -14,6 +15,7 @@ namespace {
 constexpr auto kQverDefault = "ios.SDK.1.8";
 
 void send(const QByteArray& method, const QString& path, const Fields& query) {
+  if (!ConfigManager::GetInstance().isDataReportEnable()) return;
   const QString url = address(Service::report, path + '?' + joinQuery(query));
   MarvaneRequest::connect({.url = url, .method = method});
 }

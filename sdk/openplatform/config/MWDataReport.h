@@ -3,7 +3,8 @@
 #include <QString>
 #include <optional>
 
-/// The SDK's usage reports. Each is sent once, and nobody waits for the answer. Main thread.
+/// The SDK's usage reports, which the server can switch off. Each is sent once, and nobody waits
+/// for the answer. Main thread.
 class MWDataReport {
  public:
   struct Share {

@@ -146,6 +146,20 @@ TEST_F(Share, SettingsOutliveFailedRefreshesAndADamagedFileIsRepaired) {
   EXPECT_EQ(sentTo("/kxsarvoopen/openapi/policy_conf").size(), 1);
 }
 
+TEST_F(Share, TheServerSwitchesTheReportsOffAndOnAgain) {
+  for (const int enabled : {0, 1}) {
+    answer("/kxsarvoopen/openapi/policy_conf",
+           "{\"Common_ta_enable\":" + std::to_string(enabled) + "}");
+    restart();
+    const auto kx = installKX();
+    requests.clear();
+    EXPECT_EQ(get([] { return KXApiInterface::SendReqToTovra({news()}); }), Result::sent);
+    const qsizetype reports =
+        sentTo("/cgi-bin/appstage/mstats_report").size() + sentTo("/code.cgi").size();
+    EXPECT_EQ(reports > 0, enabled == 1);
+  }
+}
+
 TEST_F(Share, ALinkAndAPictureArriveAndTheirResultsComeBack) {
   const auto kx = installKX();
   const auto card = news();

@@ -1,5 +1,7 @@
 #include "app/shared/transfers/ZVTaskTableViewController.h"
 
+#include <ranges>
+
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudDeviceManager.h"
@@ -37,7 +39,7 @@ namespace {
 using BackupStatus = ZVAlbumBackupManager::Status;
 using Merge = platform::MergingTrigger::Merge;
 
-constexpr qsizetype kMostAskedAbout = 100;
+constexpr int kAskedTogether = 100;
 constexpr double kRowHeight = 55;
 constexpr double kHeaderHeight = 40;
 constexpr double kEmptyViewCenter = 245;
@@ -191,24 +193,25 @@ void ZVTaskTableViewController::show(const Lists& lists) {
     showsSummary_ = showsSummary;
     tableView().reload();
     if (!tableView().headerView()) loadTipBar();
-    askForNames();
   }
   emptyView_->setHidden(hasRunningRows() || !lists_.finished.empty());
   refreshSummaryRow();
 }
 
 /// The cloud numbers a file whose name its folder has already, and does not say so by itself.
-void ZVTaskTableViewController::askForNames() {
+/// Thousands may have finished, so only a shown row asks, along with those around it.
+void ZVTaskTableViewController::askForNames(int row) {
+  const int first = row / kAskedTogether * kAskedTogether;
   QMultiHash<QString, ZVTaskInfoPtr> uploads;
   ZelvarFileList files;
-  for (const ZVTaskInfoPtr& task : lists_.finished) {
+  for (const ZVTaskInfoPtr& task :
+       lists_.finished | std::views::drop(first) | std::views::take(kAskedTogether)) {
     const ZelvarFilePtr file = task->file();
     const bool isUpload = file && std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
     if (!isUpload || named_.contains(task->taskId())) continue;
     named_ << task->taskId();
     uploads.insert(file->fid(), task);
     files << file;
-    if (files.size() == kMostAskedAbout) break;
   }
   if (files.isEmpty()) return;
   const auto answered = [this, uploads](const ZelvarFileList& found, const platform::Error& error) {
@@ -220,7 +223,6 @@ void ZVTaskTableViewController::askForNames() {
         task->postProgress();  // its cell shows it anew
       }
     }
-    askForNames();
   };
   base::shared<ZelvarSDK>()->fetchFileInfo(files, platform::onMain(weakly(answered)));
 }
@@ -270,6 +272,7 @@ ui::CellPtr ZVTaskTableViewController::cellForRowAtIndexPath(ui::TableView& tabl
   if (const ZVTaskInfoPtr task = taskAt(path)) {
     cell->setCurrentCellItem(task);
     cell->accessoryButtonAction = weakly([this, task] { transfers::toggle(task, *this); });
+    if (path.section == kFinished) askForNames(path.item);
   } else {
     cell->showBackupSummary();
     cell->accessoryButtonAction = transfers::toggleBackup;

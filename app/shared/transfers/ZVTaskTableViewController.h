@@ -45,7 +45,7 @@ class ZVTaskTableViewController final : public TablePage, public ZVContainerData
   void registerNotification();
   static Lists fetchLists();
   void show(const Lists& lists);
-  void askForNames();
+  void askForNames(int row);
   void updateHeaders();
   void refreshSummaryRow();
   /// Null for the summary row.

@@ -194,6 +194,24 @@ TEST_F(TransferList, AnUploadedFileHasTheNameThatTheCloudGaveIt) {
   EXPECT_EQ(phone.get([&] { return previewedFile()->name(); }), "a(1).txt");
 }
 
+TEST_F(TransferList, NamesAreAskedForAsRowsAreShown) {
+  constexpr int kUploads = 250;
+  for (int i = 0; i < kUploads; ++i) {
+    world.addFile(QString("%1.txt").arg(i).toStdString(), "another text");
+    upload(QString("%1.txt").arg(i));
+  }
+  driver.wait(60);
+  const auto requests = [&] { return world.home.access().faults().count("2206"); };
+  ASSERT_EQ(requests(), 0U);
+  openList();
+  driver.waitFor("已完成(250)");
+  driver.waitFor("249(1).txt");
+  driver.settle();
+  EXPECT_EQ(requests(), 1U);
+  while (!driver.sees("0(1).txt") && requests() < 10) driver.drag({180, 600}, {180, 100});
+  EXPECT_EQ(requests(), 3U);
+}
+
 TEST_F(TransferList, ARowStaysSwipedOpenWhileOtherTasksFinish) {
   world.home.access().faults().add({service::AccessFault::Kind::late, 1500, 100, "2301"});
   for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt", "e.txt"}) upload(name);

@@ -8,6 +8,7 @@
 #include "app/routes/Routes.h"
 #include "app/services/backup/testing/BackupPhone.h"
 #include "app/services/tasks/TaskStartup.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/screens/ThemeConstant.h"
@@ -344,11 +345,14 @@ TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   roll.putInCloud(roll.add(), false);
   roll.filter().doRefreshCloudAlbum();
   roll.settle();
-  roll.phone.run([&] {
-    const auto bar = std::make_shared<ui::TabBarController>();
-    bar->setPages({std::make_shared<ui::NavigationController>(Timeline::make())});
-    roll.phone.window().setRootController(bar);
-  });
+  const auto show = [&] {
+    roll.phone.run([&] {
+      const auto bar = std::make_shared<ui::TabBarController>();
+      bar->setPages({std::make_shared<ui::NavigationController>(Timeline::make())});
+      roll.phone.window().setRootController(bar);
+    });
+  };
+  show();
   const ui::Target reminder = ui::containing("未备份");
   driver.waitFor(reminder);
   EXPECT_TRUE(driver.sees("手机里有3项未备份，去备份"));
@@ -362,7 +366,13 @@ TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   driver.tap("备份");
   driver.wait(10);
   EXPECT_FALSE(driver.sees(reminder)) << "they are in the queue already";
+  roll.phone.run([] { ZVUploadManager::sharedInstance()->pauseAll(); });
   world.setOnline(true);
+  roll.phone.restart();
+  show();
+  roll.settle();
+  EXPECT_FALSE(driver.sees(reminder)) << "they are still there";
+  roll.phone.run([] { ZVUploadManager::sharedInstance()->restartAll(); });
   roll.settle();
   EXPECT_EQ(roll.cloudFiles().size(), 4u);
   EXPECT_FALSE(driver.sees(reminder));

@@ -125,10 +125,13 @@ void Timeline::observeChanges() {
   observe(kPhotoPlaceEditedNotification, [this] { startLoad(true); });
   observe(kZVPhotoFilterFinishNotification, [this] { updateBackupBar(); });
   observe(ZVAlbumBackupSettingDidChangedNotification, [this] { updateBackupBar(); });
-  observe(kCloudTaskListRunningStateNotification, [this] {
-    if (ZVUploadManager::sharedInstance()->runningStatus()) return updateBackupBar();
-    afterUploads_.once(kAfterUploadsSeconds, [this] { updateBackupBar(); });
-  });
+  for (const QString& name :
+       {kCloudTaskListRunningStateNotification, kCloudTaskListChangedNotification}) {
+    observe(name, [this] {
+      if (ZVUploadManager::sharedInstance()->runningStatus()) return updateBackupBar();
+      afterUploads_.once(kAfterUploadsSeconds, [this] { updateBackupBar(); });
+    });
+  }
   // The first request may have come before the sign-in had ended.
   observe(kCloudAlbumFetchFinishedNotification, [this] {
     if (!hasData()) startLoad(true);
@@ -170,11 +173,6 @@ void Timeline::updateBackupBar() {
   if (backupBar_->isHidden() == (count == 0)) return;
   backupBar_->setHidden(count == 0);
   collectionView()->addToInset({0, 0, 0, count == 0 ? -kBackupBarHeight : kBackupBarHeight});
-}
-
-void Timeline::viewWillAppear(bool animated) {
-  PhotoGridViewController::viewWillAppear(animated);
-  updateBackupBar();  // uploads may have been taken out of their list
 }
 
 void Timeline::viewDidLayoutSubviews() {

@@ -21,7 +21,6 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
   ListSections sectionObjectsForPoi(const QString& text) const;
 
   void viewDidLoad() override;
-  void viewWillAppear(bool animated) override;
   void viewDidLayoutSubviews() override;
   void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   void beginLoadData(bool refresh) override;

@@ -377,6 +377,13 @@ TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   EXPECT_EQ(roll.cloudFiles().size(), 4u);
   EXPECT_FALSE(driver.sees(reminder));
 
+  const std::string photo = roll.add();
+  roll.settle();
+  EXPECT_TRUE(driver.sees(reminder));
+  roll.putInCloud(photo);
+  driver.wait(90);
+  EXPECT_FALSE(driver.sees(reminder)) << "another phone has backed it up";
+
   roll.add();
   roll.settle();
   EXPECT_TRUE(driver.sees(reminder));

@@ -103,6 +103,10 @@ void Timeline::beginLoadData(bool refresh) {
                 [files] { return photos::groupByDayAndPlace(files); });
         });
   });
+  // Another phone may have brought what the bar counts.
+  if (backupBar_ && !backupBar_->isHidden()) {
+    ZVPhotoFilterManager::sharedInstance()->doRefreshCloudAlbum();
+  }
 }
 
 void Timeline::followChanges() {

@@ -207,6 +207,7 @@ void ZVUserManager::updateProfile(const QString& name, const QString& logo) {
   const ZelvarUserPtr current = user();
   if (current && !name.isEmpty()) current->setName(name);
   if (current && !logo.isEmpty()) current->setLogo(logo);
+  ZVNotification::postNotificationName(kZVUserInfoRefreshNotification, {});
 }
 
 bool ZVUserManager::isUserCheckedPassword(const QString& uid) const {

@@ -372,9 +372,15 @@ TEST_F(ChatLogin, TheChatPlatformsProfileNamesTheUser) {
     EXPECT_EQ(holder ? holder->user : 0, World::kUser);
     return base::HttpResponse{200, {}, R"({"nickname":"Lovelace","headimgurl":"http://ada"})"};
   });
+  QString shown;
+  phone.run([&] {
+    base::shared<platform::Observer>()->observe(
+        kZVUserInfoRefreshNotification, [&](const auto&) { shown = users().user()->logo(); });
+  });
   phone.signIn(World::kUser);
   pass();
   EXPECT_EQ(phone.get([] { return users().user()->name(); }), "Lovelace");
+  EXPECT_EQ(shown, "http://ada") << "an open page would keep the picture that it has";
 
   phone.run([] { users().refreshUserInfoWithCompletion(); });
   pass();

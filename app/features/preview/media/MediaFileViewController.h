@@ -23,7 +23,6 @@ class MediaFileViewController : public ZVPreviewBaseFileViewController {
   virtual double storedPosition() const { return 0; }
   virtual std::function<void(double position)> positionStore() const { return {}; }
 
-  bool isPreviewNeedNotifyServer() const override { return true; }
   void reloadContentView() override;
   void clean() override;
   void fileWillDeleteAction() override { pause(); }

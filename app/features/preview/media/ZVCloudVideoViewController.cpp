@@ -1,6 +1,7 @@
 #include "app/features/preview/media/ZVCloudVideoViewController.h"
 
 #include "app/common/files/ZVFileManager.h"
+#include "app/services/account/reports/ZVUserOperateNotifyUtils.h"
 #include "app/shared/images/ItemPictures.h"
 
 namespace {
@@ -22,6 +23,13 @@ void ZVCloudVideoViewController::decorate(const std::shared_ptr<PlayerView>& pla
                 [weak = std::weak_ptr(player)](const ui::Image& image) {
                   if (const auto view = weak.lock()) view->setPoster(image);
                 });
+}
+
+std::function<void(bool)> ZVCloudVideoViewController::playingObserver() const {
+  return [file = currentFile(), isTold = false](bool isPlaying) mutable {
+    if (!isPlaying || std::exchange(isTold, true)) return;
+    ZVUserOperateNotifyUtils::notifyOperateWithFiles({file}, ZVUserOperateNotifyUtils::played);
+  };
 }
 
 double ZVCloudVideoViewController::storedPosition() const {

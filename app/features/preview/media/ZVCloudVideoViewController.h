@@ -11,6 +11,8 @@ class ZVCloudVideoViewController final : public MediaFileViewController {
 
  private:
   void decorate(const std::shared_ptr<PlayerView>& player) override;
+  /// Tells the service once that the video has been played. One that was only swiped to has not.
+  std::function<void(bool isPlaying)> playingObserver() const override;
   double storedPosition() const override;
   std::function<void(double position)> positionStore() const override;
 };

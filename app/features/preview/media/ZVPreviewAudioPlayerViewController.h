@@ -16,6 +16,7 @@ class ZVPreviewAudioPlayerViewController final : public MediaFileViewController 
   bool isFullScreenModeEnabled() const override { return false; }
 
  private:
+  bool isPreviewNeedNotifyServer() const override { return true; }
   void decorate(const std::shared_ptr<PlayerView>& player) override;
   std::function<void(bool isPlaying)> playingObserver() const override;
 };

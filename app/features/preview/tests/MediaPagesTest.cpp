@@ -10,6 +10,8 @@
 #include "platform/events/Application.h"
 #include "platform/player/RangeStream.h"
 #include "samples/Documents.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFeed.h"
 
 namespace {
 
@@ -163,6 +165,28 @@ TEST_F(MediaPage, AStreamedVideoSeeksWithoutBeingDownloadedWhole) {
   driver.settle();
   EXPECT_TRUE(driver.sees(kStart));
   phone.screenshot("video-waiting");
+}
+
+TEST_F(MediaPage, OnlyAVideoThatHasPlayedCountsAsPlayedInTheRecentActivity) {
+  world.addFile("a.mp4", media("upright.mp4"));
+  world.addFile("b.mp4", media("upright.mp4"));
+  open("a.mp4");
+  ASSERT_TRUE(shows(kReplay));
+  driver.tap(kReplay);
+  ASSERT_TRUE(shows(kReplay));
+  driver.drag({340, 150}, {20, 150});
+  driver.waitFor("b.mp4");
+  driver.wait(2);
+
+  QStringList feeds;
+  phone.run([&] {
+    base::shared<ZelvarSDK>()->fetchFeedList(true, [&](const ZelvarFeedList& list, auto&&...) {
+      feeds.clear();
+      for (const ZelvarFeedPtr& feed : list) feeds << feed->desc();
+    });
+  });
+  driver.wait(2);
+  EXPECT_EQ(feeds.join(',').toStdString(), "播放了1个视频,上传了2个文件");
 }
 
 TEST_F(MediaPage, SaysWhatIsWrongWithAFile) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/Files.h"
+#include "service/common/DiskRoom.h"
 
 namespace service {
 namespace {
@@ -26,22 +27,22 @@ std::filesystem::path placeIn(const std::filesystem::path& folder, const std::st
 bool ReportFolder::keep(const std::string& name, std::string_view text) {
   std::lock_guard lock(mutex_);
   const std::string_view kept = text.substr(0, static_cast<size_t>(limits_.largestFile));
-  makeRoom(std::ssize(kept));
-  return base::replaceFile(placeIn(folder_, name), kept, base::Durable::process);
+  return makeRoom(std::ssize(kept)) &&
+         base::replaceFile(placeIn(folder_, name), kept, base::Durable::process);
 }
 
 bool ReportFolder::write(const std::string& name, int64_t offset, std::string_view bytes) {
   const int64_t end = offset + std::ssize(bytes);
   std::lock_guard lock(mutex_);
-  if (offset < 0 || end > limits_.largestFile) return false;
-  makeRoom(end);
-  std::error_code ignored;
-  std::filesystem::create_directories(folder_, ignored);
+  if (offset < 0 || end > limits_.largestFile || !makeRoom(end)) return false;
   const auto file = base::File::open(placeIn(folder_, name), base::FileMode::readWrite);
   return file && !wouldChange(*file, offset, bytes) && file->writeAt(offset, bytes);
 }
 
-void ReportFolder::makeRoom(int64_t size) const {
+bool ReportFolder::makeRoom(int64_t size) const {
+  std::error_code failed;
+  std::filesystem::create_directories(folder_, failed);
+  if (size > diskRoom(folder_)) return false;
   constexpr int64_t kOverhead = 64 << 10;  // so that empty files count too
   struct Report {
     std::filesystem::file_time_type time;
@@ -49,19 +50,19 @@ void ReportFolder::makeRoom(int64_t size) const {
     int64_t size;
   };
   std::vector<Report> reports;
-  std::error_code failed;
   for (std::filesystem::directory_iterator entry(folder_, failed), end; !failed && entry != end;
        entry.increment(failed)) {
     reports.push_back({entry->last_write_time(failed), entry->path(),
                        kOverhead + static_cast<int64_t>(entry->file_size(failed))});
     size += reports.back().size;
   }
-  if (size <= limits_.all) return;
+  if (size <= limits_.all) return true;
   std::ranges::sort(reports, {}, &Report::time);
   for (const Report& oldest : reports) {
-    if (size <= limits_.all) return;
+    if (size <= limits_.all) break;
     if (std::filesystem::remove(oldest.path, failed)) size -= oldest.size;
   }
+  return true;
 }
 
 }  // namespace service

@@ -9,7 +9,7 @@
 namespace service {
 
 /// A folder of what phones have sent: reports and logs. Anybody may send some, so each file and all
-/// of them together have a limit, and the oldest go. Any thread.
+/// of them together have a limit, and the oldest go. A nearly full disk takes none. Any thread.
 class ReportFolder {
  public:
   struct Limits {
@@ -30,8 +30,8 @@ class ReportFolder {
   bool write(const std::string& name, int64_t offset, std::string_view bytes);
 
  private:
-  /// For so many bytes.
-  void makeRoom(int64_t size) const;
+  /// For so many bytes. False when the disk has none.
+  bool makeRoom(int64_t size) const;
 
   const std::filesystem::path folder_;
   const Limits limits_;

@@ -9,6 +9,7 @@
 #include "base/FileState.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "service/common/DiskRoom.h"
 
 namespace service {
 
@@ -16,7 +17,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int64_t kKeptFree = 1 << 30;
 /// Takes less than a second.
 constexpr int64_t kLargestReadAgain = 256 << 20;
 constexpr auto kLongestPause = std::chrono::days(30);
@@ -159,10 +159,7 @@ bool ContentStore::hasDigest(const base::File& file, std::string_view sha1) cons
 }
 
 int64_t ContentStore::room() const {
-  std::error_code error;
-  const fs::space_info space = fs::space(folder_, error);
-  if (error) return 0;
-  return std::max<int64_t>(0, static_cast<int64_t>(space.available) - kKeptFree);
+  return diskRoom(folder_);
 }
 
 bool ContentStore::add(std::string_view sha1, std::string_view bytes) {

@@ -516,7 +516,9 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
     return {static_cast<int>(refusal.code), {}};
   } catch (const std::exception& error) {
     base::logError("cloud", command + ": " + error.what());
-    return {static_cast<int>(Code::failed), {}};
+    const auto* const database = dynamic_cast<const SQLite::Exception*>(&error);
+    const bool isFull = database && database->getErrorCode() == SQLITE_FULL;
+    return {static_cast<int>(isFull ? Code::noSpace : Code::failed), {}};
   }
   return answer;
 }

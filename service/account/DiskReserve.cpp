@@ -9,7 +9,7 @@ namespace service {
 namespace {
 
 constexpr int64_t kSize = 16 << 20;
-constexpr uintmax_t kPlenty = 1 << 30;
+constexpr uintmax_t kPlenty = 128 << 20;
 /// Less than a large transaction may take.
 constexpr uintmax_t kNearlyFull = 8 << 20;
 

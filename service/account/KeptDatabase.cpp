@@ -13,7 +13,7 @@ constexpr int64_t kVersion = 2;
 /// Fewer free pages are not worth the time.
 constexpr int64_t kWorthShrinking = 4096;
 /// Left to all others while a database shrinks.
-constexpr uintmax_t kKeptFree = 1 << 30;
+constexpr uintmax_t kKeptFree = 128 << 20;
 /// SQLite needs about so much to open a database and to write into it.
 constexpr uintmax_t kLeastSpace = 1 << 20;
 

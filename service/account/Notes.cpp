@@ -149,6 +149,7 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
     run(account.database, "INSERT INTO note_picture (id, user, md5) VALUES (?, ?, ?)",
         picture.pic_id(), account.user, Blob{picture.pic_md5()});
   }
+  if (picture.fast_flag() == 0) account.contents.expectRoom(picture.pic_size());
   run(account.database, "DELETE FROM unused_picture WHERE id = ?", picture.pic_id());
   picture.set_pic_url(account.links.notePicture(picture.pic_id()));
 }

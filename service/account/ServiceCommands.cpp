@@ -117,6 +117,7 @@ void readValues(Account& account, const zelvar::CloudConfigGetMsgReq& request,
 
 void writeValues(Account& account, const zelvar::CloudConfigSetMsgReq& request,
                  zelvar::CloudConfigSetMsgRsp& reply) {
+  account.contents.expectRoom(request.ByteSizeLong());
   for (const auto& each : request.items()) {
     setValue(account, "client." + each.key(), each.value());
     auto& item = *reply.add_items();
@@ -190,6 +191,7 @@ void fetchClips(Account& account, const zelvar::ClipBoardDownloadMsgReq& request
 // Activities and what users report.
 
 void report(Account& account, const char* kind, const std::string& text) {
+  account.contents.expectRoom(std::ssize(text));
   run(account.database, "INSERT INTO report (user, kind, time, text) VALUES (?, ?, ?, ?)",
       account.user, std::string(kind), base::clock().wallMs(), Blob{text});
   run(account.database, "DELETE FROM report WHERE id <= ?",

@@ -1,5 +1,6 @@
 #include "service/account/StoredContents.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "base/Digest.h"
@@ -71,7 +72,11 @@ int64_t StoredContents::room() const {
 }
 
 void StoredContents::expectRoom(int64_t size) const {
-  if (size > room()) throw Refusal{Code::noSpace};
+  if (size <= room()) return;
+  // What is small goes into the database, where erased rows leave room that the disk has not.
+  const int64_t erased =
+      number(database_, "PRAGMA freelist_count") * number(database_, "PRAGMA page_size");
+  if (size > std::min(erased, Cloud::kLargestSmallContent)) throw Refusal{Code::noSpace};
 }
 
 void StoredContents::add(const std::string& sha, std::string_view small) {

@@ -199,7 +199,6 @@ UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
     if (std::ssize(*data) != upload->size || base::sha1(*data) != upload->sha) {
       return Reply::refuse(kDamagedBlock);
     }
-    if (upload->size > store_.room()) return Reply::refuse(kNoSpace);
     if (rights_.smallContent && upload->size <= Cloud::kLargestSmallContent) {
       Reply reply = done(*checkKey, *data);
       return reply.retcode == 0 ? std::move(reply) : Reply::refuse(kNoSpace);

@@ -8,10 +8,12 @@
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
 #include "service/account/CloudCaller.h"
+#include "service/account/Refusal.h"
 
 namespace {
 
 bool isFailing = false;
+bool isFull = false;
 /// What a power cut leaves: each file as it was at its last sync.
 std::filesystem::path survivors;
 
@@ -30,6 +32,14 @@ extern "C" [[gnu::visibility("default")]] int fdatasync(int descriptor) {
                                std::filesystem::copy_options::overwrite_existing);
   }
   return static_cast<int>(::syscall(SYS_fdatasync, descriptor));
+}
+extern "C" [[gnu::visibility("default")]] ssize_t pwrite64(int descriptor, const void* bytes,
+                                                           size_t size, off64_t offset) {
+  if (isFull) {
+    errno = ENOSPC;
+    return -1;
+  }
+  return ::syscall(SYS_pwrite64, descriptor, bytes, size, offset);
 }
 
 namespace service {
@@ -51,6 +61,20 @@ TEST(FailingDisk, AnUploadIsNotDoneUntilItIsOnTheDisk) {
   EXPECT_FALSE(cloud.finishUpload(key));
   isFailing = false;
   EXPECT_TRUE(cloud.finishUpload(key));
+}
+
+TEST(FailingDisk, AFullOneIsToldAsSuch) {
+  const base::testing::QuietLog quiet;
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path());
+  CloudCaller ada(cloud, 1);
+  const std::string root = ada.root();
+  isFull = true;
+  ada.makeFolder(root, "new");
+  isFull = false;
+  EXPECT_EQ(ada.code(), static_cast<int>(Code::noSpace));
+  ada.makeFolder(root, "new");
+  EXPECT_EQ(ada.code(), 0);
 }
 
 TEST(FailingDisk, AnUploadThatIsDoneSurvivesAPowerCutWithItsContent) {

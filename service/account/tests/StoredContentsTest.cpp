@@ -6,6 +6,7 @@
 #include "base/Database.h"
 #include "base/testing/QuietLog.h"
 #include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/cloud/protocol/activity.pb.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/Refusal.h"
@@ -165,10 +166,37 @@ TEST_F(StoredContentsTest, TextsLeaveAFullDiskTheRoomToDeleteThem) {
     clip.mutable_msg()->set_description(text);
     ada->ask<zelvar::ClipBoardUploadMsgRsp>(13001, clip);
     expectRefused("a clip");
+    zelvar::NotePreUploadMsgReq picture;
+    picture.add_pics()->set_pic_size(600);
+    ada->ask<zelvar::NotePreUploadMsgRsp>(14007, picture);
+    expectRefused("a picture of a note");
+    zelvar::ZelvarActFeedBackMsgReq feedback;
+    feedback.set_text(text);
+    ada->ask<zelvar::ZelvarActFeedBackMsgRsp>(17003, feedback);
+    expectRefused("feedback");
 
     zelvar::NoteDeleteMsgReq remove;
     remove.add_note_ids(id);
     ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+    EXPECT_EQ(ada->code(), 0);
+    cloud->setStore({});
+  });
+}
+
+TEST_F(StoredContentsTest, ErasedTextsMakeRoomForOthersOnAFullDisk) {
+  steps([this] {
+    zelvar::NoteAddMsgReq add;
+    add.mutable_html_text()->set_html_content(std::string(100'000, 'x'));
+    zelvar::NoteDeleteMsgReq remove;
+    remove.add_note_ids(ada->ask<zelvar::NoteAddMsgRsp>(14001, add).note_id());
+    cloud->setStore({.room = [] { return 0; }});
+    add.mutable_html_text()->set_html_content(std::string(50'000, 'y'));
+    ada->ask<zelvar::NoteAddMsgRsp>(14001, add);
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::noSpace));
+    ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+    ada->ask<zelvar::NoteAddMsgRsp>(14001, add);
+    EXPECT_EQ(ada->code(), 0);
+    ada->addFile(ada->root(), "small", std::string(1000, 'z'));
     EXPECT_EQ(ada->code(), 0);
     cloud->setStore({});
   });

@@ -6,6 +6,7 @@
 #include "app/common/files/Coding.h"
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/text/Links.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "base/Process.h"
 #include "platform/foundation/Deployment.h"
@@ -95,11 +96,13 @@ void NotePictures::uploadPhotos(const ZelvarNotePicList& pictures, Completion co
     lastPics_ << picture;
   }
   if (lastPics_.isEmpty()) return end({});
-  // After an error the pictures have no address, which fails them.
+  // After any other error the pictures have no address, which fails them.
   base::shared<ZelvarSDK>()->checkUploadNote(
-      lastPics_, [weak = weak_from_this(), queue = queue_](const auto&, const Error&) {
-        queue.async([weak] {
-          if (const auto self = weak.lock()) self->checked();
+      lastPics_, [weak = weak_from_this(), queue = queue_](const auto&, const Error& error) {
+        queue.async([weak, error] {
+          const auto self = weak.lock();
+          if (!self) return;
+          error.code == ZelvarErrorCode::cloudIsFull ? self->end(error) : self->checked();
         });
       });
 }

@@ -705,7 +705,8 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
   const SavePtr save = std::exchange(current_, nullptr);
   const ZVTaskInfoPtr task = save->task;
   const bool isToldAlready = retries_.contains(task->taskId());
-  if (error && !save->pictures && !isToldAlready) {
+  const bool isFull = error.code == ZelvarErrorCode::cloudIsFull;
+  if (error && (!save->pictures || isFull) && !isToldAlready) {
     telluser::error(cloudErrorDesc(error, "操作失败!"));
   }
   const bool hasNewerVersion = task->file() != save->version;
@@ -720,7 +721,7 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
     retries_.remove(task->taskId());
   } else if (task->isActive() && (hasNewerVersion || !isTaskAvaible(task))) {
     task->setStatus(ZVTaskStatus::waiting);
-  } else if (ZelvarErrorMessage::isUnanswered(error)) {
+  } else if (isFull || ZelvarErrorMessage::isUnanswered(error)) {
     retryLater(task);
   }
   if (!error) {

@@ -25,8 +25,8 @@ inline const QString kNoteWaitsNotification = QStringLiteral("NoteWaits");
 
 /// The queue of note saves, one at a time and on any network: pictures first, then the text with
 /// their addresses. It works on copies, and keeps for each note the newest one. A save without an
-/// answer is tried again each minute. One that is refused stays running until the note is saved
-/// again, the network returns or the user logs in again.
+/// answer, or without room in the cloud, is tried again each minute. One that is refused otherwise
+/// stays running until the note is saved again, the network returns or the user logs in again.
 /// A new note is added once: later versions change it, and so does a retry after a lost response.
 /// One that the user deletes meanwhile is deleted as soon as it is known to have arrived.
 /// A save of a note that was deleted elsewhere adds it anew. One of a note that another device has

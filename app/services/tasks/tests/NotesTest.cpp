@@ -7,6 +7,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/files/ZVFileManager.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/tasks/notes/NoteLength.h"
 #include "app/services/tasks/notes/NoteText.h"
@@ -288,6 +289,22 @@ TEST_F(Notes, GoOutOnceTheServiceIsBack) {
     world.machine.runFor(3min);
     EXPECT_TRUE(cloudText().startsWith(text)) << text;
   }
+}
+
+TEST_F(Notes, WaitForRoomInTheCloudAndTheUserIsTold) {
+  auto& faults = world.home.access().faults();
+  for (const auto& [command, picture] : {std::pair("14001", 0), std::pair("14007", 1)}) {
+    const size_t before = faults.count(command);
+    world.refuse(command, ZelvarErrorCode::cloudIsFull, 3);
+    wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+    save(command, picture ? QStringList{notePicture(picture)} : QStringList());
+    phone.driver().waitFor("您的Zelvar网盘空间不足");
+    world.machine.runFor(90s);
+    EXPECT_EQ(faults.count(command), before + 2);
+    world.machine.runFor(2min);
+    EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty()) << command;
+  }
+  EXPECT_EQ(cloudNotes().size(), 2);
 }
 
 TEST_F(Notes, ANewOneIsAddedOnceHoweverOftenItIsSaved) {

@@ -459,7 +459,9 @@ void QelRequest::needRelogin(const std::string& message) {
              uid.c_str(), wid);
   trace.traceFormat("need relogin, qelcode = %d uid:%s, wid:%ld", errorInfo.qelCode, uid.c_str(),
                     wid);
-  const std::string words = message;  // the response may go with the request
+  // A copy: the response may go with the request.
+  const std::string words =
+      message.empty() ? context_->configManager->loginConfig.reLoginMsg : message;
   const std::shared_ptr<QelLogin> current = login();
   fail(QelErrorCode::NeedRelogin);
   if (current) current->needReLogin(words);

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/request/QelRequestMonitor.h"
@@ -182,6 +183,19 @@ TEST_F(Transfer, ReportsRefusals) {
     EXPECT_EQ(recorder->error.cloudQelCode, c.publicCode) << c.qelCode;
   }
   EXPECT_EQ(link->login->relogins.size(), 2u);
+}
+
+TEST_F(Transfer, SaysWhyTheUserHasToLogInAgain) {
+  link.onTask([&] { link->context.configManager->loginConfig.reLoginMsg = "configured"; });
+  for (const std::string words : {"", "the server's"}) {
+    link->server.on(kClipCommand, [&](const Request&, Reply& reply) {
+      reply.response.QelCode = 1052;
+      reply.response.QelMsg = words;
+    });
+    send("data");
+    link.pass(1s);
+  }
+  EXPECT_THAT(link->login->relogins, ElementsAre("configured", "the server's"));
 }
 
 TEST_F(Transfer, TellsThePhoneWhenTheAccountMayNotUseThisVersion) {

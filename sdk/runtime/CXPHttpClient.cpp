@@ -67,7 +67,7 @@ class CXPHttpClient::Impl {
   Impl(CXPHttpClient& self, CScopePtr<CXPTaskBase> owner) : self_(self), owner_(std::move(owner)) {}
   ~Impl() {
     // Releases the file first, so that a resume finds its final length.
-    if (running && writesFile_) cancel();
+    if (running && !file.empty()) cancel();
     worker->end();
   }
 
@@ -92,6 +92,9 @@ class CXPHttpClient::Impl {
   std::optional<HttpForm> fields;
   std::atomic<bool> running{false};
   HttpResponse answer;
+  /// That the last request downloads to.
+  std::filesystem::path file;
+  std::any customData;
   const std::shared_ptr<HttpWorker> worker = std::make_shared<HttpWorker>();
 
  private:
@@ -101,7 +104,6 @@ class CXPHttpClient::Impl {
   CXPHttpClient& self_;
   const CScopePtr<CXPTaskBase> owner_;
   uint64_t number_ = 0;
-  bool writesFile_ = false;
   CScopeSource scope_;
 };
 
@@ -159,7 +161,7 @@ bool CXPHttpClient::Impl::start(std::optional<HttpUrl> url, HttpRequest request)
   answer = {};
   if (settings.logId == 0) settings.logId = base::shared<LogIds>()->next++;
   request.logId = settings.logId;
-  writesFile_ = !request.download.empty();
+  file = request.download;
   // Headers and form fields belong to one request.
   settings.headers.clear();
   settings.overrides.clear();
@@ -202,8 +204,8 @@ void CXPHttpClient::Impl::cancel() {
   ++number_;
   running = false;
   answer = {};
-  worker->cancel(writesFile_);
-  writesFile_ = false;
+  worker->cancel(!file.empty());
+  file.clear();
 }
 
 HttpForm& CXPHttpClient::Impl::form() {
@@ -253,6 +255,15 @@ void CXPHttpClient::SetUseGBKHead(bool gbk) {
 }
 void CXPHttpClient::SetLogId(uint64_t id) {
   impl_->settings.logId = id;
+}
+uint64_t CXPHttpClient::GetLogId() const {
+  return impl_->settings.logId;
+}
+void CXPHttpClient::SetCustomData(std::any data) {
+  impl_->customData = std::move(data);
+}
+const std::any& CXPHttpClient::GetCustomData() const {
+  return impl_->customData;
 }
 
 bool CXPHttpClient::AddInfo(const std::string& name, const std::string& value) {
@@ -376,6 +387,9 @@ uint32_t CXPHttpClient::GetStatusCode() const {
 }
 const std::string& CXPHttpClient::GetDownloadedBuffer() const {
   return impl_->answer.body;
+}
+const std::filesystem::path& CXPHttpClient::GetDownloadedFilePath() const {
+  return impl_->file;
 }
 std::string CXPHttpClient::GetRawResponseHeader() const {
   return impl_->answer.head.text();

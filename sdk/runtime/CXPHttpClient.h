@@ -1,5 +1,6 @@
 #pragma once
 
+#include <any>
 #include <cstdint>
 #include <filesystem>
 #include <memory>
@@ -49,6 +50,12 @@ class CXPHttpClient {
   void SetUseGBKHead(bool gbk);
   /// Begins the log lines of the next request; 0 takes the next free number.
   void SetLogId(uint64_t id);
+  /// The number of the running request, or the one set for the next; 0 when there is none.
+  uint64_t GetLogId() const;
+
+  /// Whatever the caller wants to find again when the sink is called; kept until it is replaced.
+  void SetCustomData(std::any data);
+  const std::any& GetCustomData() const;
 
   // Headers and form fields of the next request only. False when the name or value is unusable.
   bool AddInfo(const std::string& name, const std::string& value);
@@ -90,6 +97,8 @@ class CXPHttpClient {
   uint32_t GetStatusCode() const;
   /// The body, when it did not go to a file.
   const std::string& GetDownloadedBuffer() const;
+  /// Where the body went; empty when it went to no file.
+  const std::filesystem::path& GetDownloadedFilePath() const;
   std::string GetRawResponseHeader() const;
   /// The value of a response header, whatever its letter case.
   std::optional<std::string> QueryInfo(const std::string& name) const;

@@ -491,6 +491,23 @@ TEST_P(HttpClient, TellsWhatWasAskedFor) {
                                                         "start 0 of 9", "progress 9"}));
 }
 
+TEST_P(HttpClient, TellsWhoseRequestEndedAndWhereItsFileIs) {
+  on([&] { client->SetCustomData(std::string("mine")); });
+  const std::filesystem::path file = folder / "file";
+  EXPECT_EQ(run([&] {
+              const bool started = client->Download(server.url("/"), file);
+              EXPECT_NE(client->GetLogId(), 0u);
+              return started;
+            }),
+            HttpResult::success);
+  on([&] {
+    EXPECT_EQ(client->GetDownloadedFilePath(), file);
+    EXPECT_EQ(std::any_cast<std::string>(client->GetCustomData()), "mine");
+  });
+  EXPECT_EQ(get("/"), HttpResult::success);
+  on([&] { EXPECT_EQ(client->GetDownloadedFilePath(), ""); });
+}
+
 TEST_P(HttpClient, AnAnswerMayComeBeforeTheWholeRequestHasGone) {
   base::LoopbackServer hasty([](Connection& connection) {
     connection.readUntil("\r\n\r\n");

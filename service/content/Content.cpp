@@ -63,8 +63,9 @@ std::optional<ContentFacts> Content::facts(std::string_view sha1, std::string_vi
   const bool isMedia =
       kind == FileKind::picture || kind == FileKind::film || kind == FileKind::audio;
   if (!isMedia) return ContentFacts();
-  return media_->facts(
-      smallContent.empty() ? store_->withFile(sha1) : store_->copyOf(sha1, smallContent), kind);
+  auto content = smallContent.empty() ? store_->open(sha1)
+                                      : std::optional(OpenContent(std::string(smallContent)));
+  return content ? media_->facts(sha1, std::move(*content), kind) : std::nullopt;
 }
 
 Cloud::Store Content::store() {

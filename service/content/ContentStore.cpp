@@ -105,16 +105,13 @@ std::optional<OpenContent> ContentStore::open(std::string_view sha1) const {
 
 fs::path ContentStore::withFile(std::string_view sha1) const {
   const auto bytes = smallContents_ ? smallContents_(std::string(sha1)) : std::nullopt;
-  return bytes ? copyOf(sha1, *bytes) : path(sha1);
-}
-
-fs::path ContentStore::copyOf(std::string_view sha1, std::string_view bytes) const {
+  if (!bytes) return path(sha1);
   // Not among the contents: it would bring one back that is removed meanwhile.
   const fs::path copy = copyPath(sha1);
   std::error_code missing;
-  if (fs::file_size(copy, missing) != bytes.size() || missing) {
+  if (fs::file_size(copy, missing) != bytes->size() || missing) {
     // Whoever cannot open it reports that.
-    (void)base::replaceFile(copy, bytes, base::Durable::process);
+    (void)base::replaceFile(copy, *bytes, base::Durable::process);
   }
   return copy;
 }

@@ -29,10 +29,8 @@ class ContentStore {
   /// Content of another size is damaged and counts as missing.
   bool has(std::string_view sha1, int64_t size) const { return this->size(sha1) == size; }
   std::optional<OpenContent> open(std::string_view sha1) const;
-  /// Its path. A content of the database gets a copy for whoever needs a file.
+  /// Its path. A content of the database gets a copy for whoever needs one.
   std::filesystem::path withFile(std::string_view sha1) const;
-  /// The same for a content that the database is about to get.
-  std::filesystem::path copyOf(std::string_view sha1, std::string_view bytes) const;
 
   // The files alone: these ask nothing of the database, whose lock the caller may hold.
 

@@ -87,11 +87,12 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
 }
 
 ServedFile DownloadEndpoint::thumbnail(const Download& download) {
-  if (!store_.size(download.sha)) return refuse(404, noSuchFile);
+  auto content = store_.open(download.sha);
+  if (!content) return refuse(404, noSuchFile);
   const int side = std::clamp(download.thumbnailSize, 16, 2048);
   auto picture = base::readFile(store_.thumbnailPath(download.sha, side));
   if (!picture || !isWholeJpeg(*picture)) {
-    picture = media_.thumbnail(store_.withFile(download.sha), side);
+    picture = media_.thumbnail(download.sha, std::move(*content), side);
     if (!picture) return refuse(404, noThumbnail);
     store_.keepThumbnail(download.sha, side, *picture);
   }

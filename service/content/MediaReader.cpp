@@ -7,6 +7,7 @@
 
 #include "base/Files.h"
 #include "base/Log.h"
+#include "base/Text.h"
 
 namespace service {
 namespace {
@@ -50,21 +51,23 @@ std::optional<std::string> readText(const platform::ReaderProcess& process) {
 
 }  // namespace
 
-std::optional<ContentFacts> MediaReader::facts(const std::filesystem::path& file, FileKind kind) {
-  auto answer = ask(file, {.kind = static_cast<int32_t>(kind)});
+std::optional<ContentFacts> MediaReader::facts(std::string_view sha1, OpenContent content,
+                                               FileKind kind) {
+  auto answer = ask(sha1, std::move(content), {.kind = static_cast<int32_t>(kind)});
   if (!answer) return std::nullopt;
   return ContentFacts{std::move(answer->first), std::move(answer->second)};
 }
 
-std::optional<std::string> MediaReader::thumbnail(const std::filesystem::path& file, int side) {
-  auto answer = ask(file, {.side = side});
+std::optional<std::string> MediaReader::thumbnail(std::string_view sha1, OpenContent content,
+                                                  int side) {
+  auto answer = ask(sha1, std::move(content), {.side = side});
   if (!answer || answer->first.empty()) return std::nullopt;
   return std::move(answer->first);
 }
 
-std::optional<MediaReader::Answer> MediaReader::ask(const std::filesystem::path& path,
+std::optional<MediaReader::Answer> MediaReader::ask(std::string_view sha1, OpenContent content,
                                                     const MediaRequest& request) {
-  const auto file = base::File::open(path, base::FileMode::read);
+  const auto file = std::move(content).toFile();
   if (!file) return std::nullopt;
   free_.acquire();
   const std::shared_ptr<void> turn(nullptr, [this](void*) { free_.release(); });
@@ -76,7 +79,7 @@ std::optional<MediaReader::Answer> MediaReader::ask(const std::filesystem::path&
   if (!process) return std::nullopt;
   if (auto answer = ask(std::move(process), request, *file)) return answer;
   if (platform::areSandboxJobsEnded()) return std::nullopt;
-  base::logWarning("content", "a file has ended its reader: " + path.filename().string());
+  base::logWarning("content", "a file has ended its reader: " + base::toHex(sha1));
   return Answer();
 }
 

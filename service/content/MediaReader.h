@@ -1,16 +1,17 @@
 #pragma once
 
-#include <filesystem>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <semaphore>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "platform/sandbox/ReaderProcess.h"
 #include "service/account/Cloud.h"
 #include "service/account/FileKind.h"
+#include "service/content/OpenContent.h"
 #include "service/mediareader/MediaRequest.h"
 
 namespace service {
@@ -20,9 +21,9 @@ namespace service {
 class MediaReader {
  public:
   /// Empty when the file says nothing or is damaged; nullopt when nobody could read it just now.
-  std::optional<ContentFacts> facts(const std::filesystem::path& file, FileKind kind);
+  std::optional<ContentFacts> facts(std::string_view sha1, OpenContent content, FileKind kind);
   /// A JPEG that fits into a square of the side; nullopt when there is none.
-  std::optional<std::string> thumbnail(const std::filesystem::path& file, int side);
+  std::optional<std::string> thumbnail(std::string_view sha1, OpenContent content, int side);
 
  private:
   using Process = std::unique_ptr<platform::ReaderProcess>;
@@ -32,7 +33,8 @@ class MediaReader {
   };
 
   /// Empty when the file has ended its reader; nullopt when nobody could read it.
-  std::optional<Answer> ask(const std::filesystem::path& path, const MediaRequest& request);
+  std::optional<Answer> ask(std::string_view sha1, OpenContent content,
+                            const MediaRequest& request);
   /// nullopt when the process has ended or takes too long. Else it waits for the next file.
   std::optional<Answer> ask(Process process, const MediaRequest& request, const base::File& file);
   Process takeIdle();

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <sys/mman.h>
+#include <unistd.h>
+
 #include <optional>
 #include <string>
 
@@ -20,6 +23,16 @@ class OpenContent {
     if (file_) return file_->readAt(offset, to, size);
     const auto from = static_cast<size_t>(offset);
     return from < bytes_.size() ? bytes_.copy(to, size, from) : 0;
+  }
+
+  /// For whoever needs a descriptor. Bytes get one that lies on no disk.
+  std::optional<base::File> toFile() && {
+    if (file_) return std::move(file_);
+    const int memory = ::memfd_create("content", MFD_CLOEXEC);
+    auto file = base::File::open("/proc/self/fd/" + std::to_string(memory), base::FileMode::write);
+    ::close(memory);
+    if (file && !file->write(bytes_)) file.reset();
+    return file;
   }
 
   /// Makes a part of it the end of the response; that of a file is sent from the disk.

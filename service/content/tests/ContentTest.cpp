@@ -160,6 +160,17 @@ TEST_F(ContentTest, ADamagedDiskGivesNoFileInsteadOfAWrongOne) {
   EXPECT_EQ(client->readSome(), "") << "less than was announced";
 }
 
+TEST_F(ContentTest, APictureOfTheDatabaseIsReadWithoutACopyOnTheDisk) {
+  const std::string picture = pngFile({90, 90}, Qt::red);
+  ContentRights small = rights();
+  small.smallContent = [&](const std::string&) { return picture; };
+  Content content(folder_.path(), small);
+  download_ = {.sha = base::sha1(picture), .thumbnailSize = 90};
+  EXPECT_EQ(get(content, "").head.status, 200);
+  EXPECT_FALSE(content.facts(download_.sha, "red.png")->media.empty());
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "copies"));
+}
+
 TEST_F(ContentTest, ThumbnailsFitTheirSquare) {
   Content content(folder_.path(), rights());
   download_ = {.sha = content.add(pngFile({900, 300}, Qt::red)), .thumbnailSize = 90};

@@ -149,7 +149,9 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
     run(account.database, "INSERT INTO note_picture (id, user, md5) VALUES (?, ?, ?)",
         picture.pic_id(), account.user, Blob{picture.pic_md5()});
   }
-  if (picture.fast_flag() == 0) account.contents.expectRoom(picture.pic_size());
+  // Its bytes never go into the database.
+  const bool hasRoom = picture.fast_flag() != 0 || picture.pic_size() <= account.contents.room();
+  if (!hasRoom) throw Refusal{Code::noSpace};
   run(account.database, "DELETE FROM unused_picture WHERE id = ?", picture.pic_id());
   picture.set_pic_url(account.links.notePicture(picture.pic_id()));
 }

@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 /// The app has no text for this code, and says that unpacking has failed. "Busy" would make the
 /// user try again.
 constexpr int kDamaged = 10407;
-constexpr int kNotStored = 1013;
+constexpr int kNotStored = 1053;
 constexpr int kLocked = 10408;
 constexpr int kTooLarge = 10606;
 constexpr int64_t kLargest = 100 << 20;

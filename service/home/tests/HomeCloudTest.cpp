@@ -246,7 +246,7 @@ TEST(HomeCloud, TellsWhatItHasStoredOfAnArchiveWhenTheDiskRefusesTheRest) {
   // Where the folder of one of them would be.
   ASSERT_TRUE(base::replaceFile(content.path(base::sha1("text 7")).parent_path(), ""));
   const Unpacked result = unpackArchive(content, archive);
-  EXPECT_EQ(result.code, 1013);
+  EXPECT_EQ(result.code, 1053);
   std::set<std::string> told;
   for (const UnpackedFile& file : result.files) told.insert(file.sha);
   for (const auto& [name, text] : files) {

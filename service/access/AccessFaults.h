@@ -16,7 +16,7 @@ struct AccessFault {
     late,          // answers after `value` milliseconds
     never,         // did it, but does not answer
     code,          // refuses with this code of the server, nothing was done
-    businessCode,  // refuses with this code of the business behind it, nothing was done
+    businessCode,  // refuses with this code of the business behind it and `body`, nothing was done
     empty,         // answers without business data
     replaced,      // answers with `body` as its business data
     damaged,       // turns a byte of the response

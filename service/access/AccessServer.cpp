@@ -217,7 +217,8 @@ AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketH
   if (fault && fault->kind == Kind::code) return {.code = static_cast<int16_t>(fault->value)};
   if (fault && fault->kind == Kind::businessCode) {
     return {.businessCode = static_cast<int16_t>(fault->value),
-            .message = std::to_string(fault->value) + "|"};
+            .message = std::to_string(fault->value) + "|",
+            .data = fault->body};
   }
   if (!identify(client, request)) return {.code = code::kIdentifyAgain};
 

@@ -95,6 +95,8 @@ class QelSDK {
     QString command;
     /// Null after a failure.
     QByteArray data;
+    /// What the business behind the server refuses; its answer may come all the same.
+    platform::Error businessError;
     platform::Error error;
     platform::Error subError;
   };

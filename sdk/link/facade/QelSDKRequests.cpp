@@ -20,6 +20,10 @@ Error subErrorOf(const QelErrorInfos& info) {
   return BuildQELError(info.cloudQelSubCode, info.cloudQelSubMsg);
 }
 
+Error businessErrorOf(const QelErrorInfos& info) {
+  return BuildQELError(info.bizCode, info.bizMsg);
+}
+
 QelRequestData plainRequest(const QByteArray& body, const QString& command, uint32_t timeout,
                             QelTransferCallbackForBlock::Answered answered,
                             QelTransferCallbackForBlock::Failed failed) {
@@ -71,11 +75,11 @@ int64_t QelSDK::sendRequest(const QByteArray& body, const QString& command, uint
   if (!isSetUp()) return 0;
   return core()->sendRequest(plainRequest(
       body, command, timeout,
-      [=](const NewQelBizRecvData& answer, const QelErrorInfos&) {
-        completion({command, answer.data, {}, {}});
+      [=](const NewQelBizRecvData& answer, const QelErrorInfos& info) {
+        completion({command, answer.data, businessErrorOf(info), {}, {}});
       },
       [=](int64_t, const QelErrorInfos& info) {
-        completion({command, {}, errorOf(info), subErrorOf(info)});
+        completion({command, {}, businessErrorOf(info), errorOf(info), subErrorOf(info)});
       }));
 }
 

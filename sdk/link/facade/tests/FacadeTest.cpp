@@ -129,6 +129,23 @@ TEST_F(Facade, ARequestEndsOnceOnTheQueueThatSentIt) {
   EXPECT_EQ(heardAfter(cancelled), Calls());
 }
 
+TEST_F(Facade, TheBusinessCanRefuseWithAndWithoutAnAnswer) {
+  signIn();
+  for (const char* const body : {"why", ""}) {
+    home.access().faults().add(
+        {.kind = Fault::businessCode, .value = 1029, .command = "echo", .body = body});
+    const auto ask = [&] {
+      sdk().sendRequest("hello", "qeltest/echo", 30, [&](const auto& end) {
+        EXPECT_EQ(end.businessError.code, 1029);
+        EXPECT_EQ(end.businessError.domain, QelDomainQelError);
+        EXPECT_EQ(bool(end.error), end.data.isEmpty());
+        listener->add(end.data);
+      });
+    };
+    EXPECT_EQ(heardAfter(ask), Calls{body + std::string(" on caller")});
+  }
+}
+
 TEST_F(Facade, PushesAndConfigurationComeOnMainAndTheTokensResultOnItsQueue) {
   signIn();
   EXPECT_EQ(heardAfter([&] { sdk().setDeviceToken("ab", true, false, 0, {}, listener); }),

@@ -218,6 +218,10 @@ void RXProxyLoad::didReceiveResponse(HttpResponse response) {
     base::shared<RXProxyManager>()->addRXproxyInfo(response.headers, request_.url);
   }
   if (isRedirect(response)) return redirect(std::move(response));
+  // A picture opened by itself is no page.
+  if (path_ == Path::proxy && headerValue(response.headers, "Content-Type").startsWith("image")) {
+    role_.isMainResource = false;
+  }
   Error refusal;
   const bool goesOn = worker_->rxProxyProtocolDidReceiveResponse(response, refusal);
   if (!goesOn) removeHeader(response.headers, "Content-Length");

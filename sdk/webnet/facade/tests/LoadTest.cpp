@@ -10,6 +10,7 @@
 #include "platform/net/CookieJar.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/net/testing/TlsServer.h"
+#include "sdk/webnet/core/common/Statistics.h"
 #include "sdk/webnet/core/dns/RXDNSManager.h"
 #include "sdk/webnet/core/envelope/NRVIpListManager.h"
 #include "sdk/webnet/core/envelope/RXWhiteList.h"
@@ -211,6 +212,20 @@ TEST_F(WebNetLoad, TheProxyCarriesPagesAndTheSubResourcesThatItAsksFor) {
   }
   EXPECT_THAT(ways(), ElementsAre("proxy /large", "proxy /a.js", "address /a.css", "proxy /4095",
                                   "address /4096"));
+}
+
+TEST_F(WebNetLoad, APictureOpenedByItselfIsNoPageView) {
+  useProxies({endpoint(proxy.port())});
+  std::atomic<int> views = 0;
+  platform::Observer observer;
+  observer.observe(kRXIncreaseSTValueNotification, [&](const platform::Notification& note) {
+    views += note.value("type").toInt() == static_cast<int>(Statistic::pageView);
+  });
+  for (const char* const type : {"image/png", "text/html"}) {
+    EXPECT_EQ(loadPage(request(QStringLiteral("/open?type=") + type)), "200 GET");
+  }
+  EXPECT_THAT(ways(), ElementsAre("proxy /open", "proxy /open"));
+  EXPECT_EQ(views, 1);
 }
 
 TEST_F(WebNetLoad, PagesThatLoadAtOnceAreAllKnownAsPages) {

@@ -15,16 +15,19 @@ namespace {
 
 template <class Request, class Response>
 void invoke(const char* servant, const char* function, const Request& request,
-            void (*save)(const Response&, int returnCode)) {
+            void (*save)(const Response&, int returnCode),
+            EnvelopeCompletion<Response> completion) {
   UniPacket packet;
   packet.head = {.iRequestId = static_cast<int32_t>(base::clock().wallSeconds() -
                                                     platform::kReferenceDateMs / 1000),
                  .sServantName = servant,
                  .sFuncName = function};
   packet.putObjectAttr("req", request);
-  RXGaskTransfer::sendUniPackets({packet}, [save](const std::vector<UniPacket>& all, const auto&) {
+  RXGaskTransfer::sendUniPackets({packet}, [=](const std::vector<UniPacket>& all, const auto&) {
     const auto response = all.empty() ? std::nullopt : all.front().getObjectAttr<Response>("rsp");
-    if (response) save(*response, all.front().returnCode());
+    const int returnCode = response ? all.front().returnCode() : 0;
+    if (response) save(*response, returnCode);
+    if (completion) completion(response, returnCode);
   });
 }
 
@@ -85,14 +88,15 @@ void saveDomainWhiteList(const NrvDomainWhiteListRsp& response, int) {
 
 }  // namespace
 
-void NrvGuidService::getGuidWithTrigeredType(int64_t trigger) {
+void NrvGuidService::getGuidWithTrigeredType(int64_t trigger,
+                                             EnvelopeCompletion<NrvGuidRsp> completion) {
   const NrvGuidReq request{.sVenderId = RXInfo::getNrvVendorIdSafety().toStdString(),
                            .sAdId = RXInfo::IDFA().toStdString(),
                            .eRequestTriggeredType = trigger};
-  invoke("CMD_GUID", "getGuid", request, saveGuidData);
+  invoke("CMD_GUID", "getGuid", request, saveGuidData, std::move(completion));
 }
 
-void NrvRouteIpListService::getRouteIpList() {
+void NrvRouteIpListService::getRouteIpList(EnvelopeCompletion<NrvRouteIPListRsp> completion) {
   const auto& network = base::shared<HttpRequestManager>();
   NrvRouteIPListReq request{commonUserBase(), {1, 3, 7, 9, 10, 11}, "unknown"};
   if (network->getApnType() == ApnType::wifi) {
@@ -104,10 +108,11 @@ void NrvRouteIpListService::getRouteIpList() {
     request.sExtraInfo = network->apnImpGetApnString();
     request.sMCCMNC = network->mccmncStr().toStdString();
   }
-  invoke("proxyip", "getIPListByRouter", request, saveIpList);
+  invoke("proxyip", "getIPListByRouter", request, saveIpList, std::move(completion));
 }
 
-void NrvDomainWhiteListService::getDomainWhiteList() {
+void NrvDomainWhiteListService::getDomainWhiteList(
+    EnvelopeCompletion<NrvDomainWhiteListRsp> completion) {
   const auto& info = base::shared<GaskBrowserInfo>();
   const GaskBrowserInfo::ListVersion held = info->listVersion();
   const NrvDomainWhiteListReq request{
@@ -115,7 +120,7 @@ void NrvDomainWhiteListService::getDomainWhiteList() {
       .sGUID = info->isGuidValid() ? info->hexGuidString().toStdString() : "",
       .sPuv2ExInfo = RXInfo::PUVForV23().toStdString(),
       .sContentMd5 = held.contentMd5.toStdString()};
-  invoke("CMD_DOMAIN_WHITE_LIST", "getDomain", request, saveDomainWhiteList);
+  invoke("CMD_DOMAIN_WHITE_LIST", "getDomain", request, saveDomainWhiteList, std::move(completion));
 }
 
 }  // namespace webnet

@@ -212,6 +212,20 @@ TEST_F(WebNetServices, OnlyAWellFormedGuidIsStored) {
   }
 }
 
+TEST_F(WebNetServices, ACallTellsItsResponseOrThatItHasFailed) {
+  startPhone();
+  std::vector<std::string> told;
+  const auto tell = [&](const std::optional<NrvGuidRsp>& response, int) {
+    const std::string kept = shared<GaskBrowserInfo>()->guidData().toStdString();
+    told.push_back(!response ? "failed" : response->vGuid == kept ? "stored" : "not stored");
+  };
+  for (const QStringList& servers : {QStringList(), QStringList{"a", "b", "c", "default"}}) {
+    dead = servers;
+    on([&] { NrvGuidService::getGuidWithTrigeredType(0, tell); }, 1min);
+  }
+  EXPECT_THAT(told, ElementsAre("stored", "failed"));
+}
+
 TEST_F(WebNetServices, AForgedResponseChangesNeitherGuidNorToken) {
   startPhone();
   const QByteArray known = guid();

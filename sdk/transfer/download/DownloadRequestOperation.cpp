@@ -49,6 +49,8 @@ platform::HttpRequest DownloadRequestOperation::makeRequest() {
   // The name stays in the address, so that its certificate counts and the server knows its host.
   if (attempt_.strategy) request.connectTo = attempt_.strategy->address();
   request.sink = shared_from_this();
+  const int64_t have = attempt_.asksForRest ? platform::files::size(attempt_.targetFile) : 0;
+  if (have > 0) request.headers.append({"Range", "bytes=" + QByteArray::number(have) + '-'});
   if (!attempt_.header) return request;
   const QMap<QString, QString> headers = attempt_.header();
   for (auto header = headers.begin(); header != headers.end(); ++header) {

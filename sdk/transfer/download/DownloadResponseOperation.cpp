@@ -1,6 +1,7 @@
 #include "sdk/transfer/download/DownloadResponseOperation.h"
 
 #include <QBuffer>
+#include <QFile>
 #include <QImage>
 #include <typeinfo>
 
@@ -23,6 +24,18 @@ bool isPath(const QVariant& value) {
 }
 bool isImage(const QVariant& value) {
   return value.typeId() == QMetaType::QImage;
+}
+
+QByteArray startOf(const QVariant& value) {
+  if (!isPath(value)) return value.toByteArray();
+  QFile file(value.toString());
+  return file.open(QIODevice::ReadOnly) ? file.read(16) : QByteArray();
+}
+
+/// Of bytes or a file.
+QImage decode(const QVariant& value) {
+  return isBytes(value) ? platform::media::decodePicture(value.toByteArray())
+                        : platform::media::readPicture(value.toString());
 }
 
 QByteArray jpegOf(const QImage& image) {
@@ -90,9 +103,16 @@ DownloadResult ImageDecodeResponseOperation::process(const DownloadRequestOperat
   if (!isBytes(result.value) && !isPath(result.value)) {
     return {{}, downloadError(kDownloadUnknownClass, QStringLiteral("Unknow class"), kNotDecoded)};
   }
-  const QImage image = isBytes(result.value)
-                           ? platform::media::decodePicture(result.value.toByteArray())
-                           : platform::media::readPicture(result.value.toString());
+  const QImage image = decode(result.value);
   if (!image.isNull()) return {image, {}};
   return {{}, downloadError(kDownloadNotDecoded, QStringLiteral("Return nil"), kNotDecoded)};
+}
+
+DownloadResult WebpDecodeResponseOperation::process(const DownloadRequestOperation&,
+                                                    DownloadResult result) const {
+  if (platform::media::pictureExtension(startOf(result.value)) != "webp") return result;
+  const QImage image = decode(result.value);
+  if (image.isNull()) return result;
+  if (isPath(result.value)) platform::files::remove(result.value.toString());
+  return {image, result.error};
 }

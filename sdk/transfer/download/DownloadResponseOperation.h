@@ -98,3 +98,14 @@ class ImageDecodeResponseOperation final : public DownloadResponseOperation {
                          DownloadResult result) const override;
   bool needsContent(const DownloadRequestOperation&) const override { return true; }
 };
+
+/// Makes a QImage of WebP alone, whose file it removes then. Whatever else arrives stays as it is.
+class WebpDecodeResponseOperation final : public DownloadResponseOperation {
+ public:
+  using DownloadResponseOperation::DownloadResponseOperation;
+
+ protected:
+  DownloadResult process(const DownloadRequestOperation& request,
+                         DownloadResult result) const override;
+  bool needsContent(const DownloadRequestOperation&) const override { return true; }
+};

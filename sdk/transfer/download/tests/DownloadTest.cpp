@@ -351,20 +351,50 @@ TEST_F(DownloadTest, ResultsBecomePictures) {
   QBuffer buffer(&png);
   buffer.open(QIODevice::WriteOnly);
   QImage(3, 2, QImage::Format_RGB32).save(&buffer, "PNG");
-  const auto decode = [&](const std::string& body) {
-    answer_ = [body](int) { return base::HttpResponse{200, {}, body}; };
+  const auto inCache = std::make_shared<ImageCacheResponseOperation>();
+  std::shared_ptr<DownloadResponseOperation> operation;
+  const auto decode = [&](const QByteArray& body) {
+    answer_ = [body](int) { return base::HttpResponse{200, {}, body.toStdString()}; };
     End end;
-    sdk_->requestWithURL({.url = url(),
-                          .key = "picture",
-                          .operation = std::make_shared<ImageDecodeResponseOperation>(
-                              std::make_shared<ImageCacheResponseOperation>()),
-                          .completion = into(end)});
+    sdk_->requestWithURL(
+        {.url = url(), .key = "picture", .operation = operation, .completion = into(end)});
     EXPECT_TRUE(runUntil([&] { return end.count > 0; }));
     return end;
   };
-  EXPECT_EQ(decode(png.toStdString()).result.value<QImage>().size(), QSize(3, 2));
-  EXPECT_EQ(DownloadKeyCache::sharedInstanceForImage().cacheForURL("picture"), png);
+  const DownloadKeyCache& cache = DownloadKeyCache::sharedInstanceForImage();
+  operation = std::make_shared<ImageDecodeResponseOperation>(inCache);
+  EXPECT_EQ(decode(png).result.value<QImage>().size(), QSize(3, 2));
+  EXPECT_EQ(cache.cacheForURL("picture"), png);
   EXPECT_EQ(decode("no picture").error.code, kDownloadNotDecoded);
+
+  operation = std::make_shared<WebpDecodeResponseOperation>(inCache);
+  const auto webp =
+      QByteArray::fromBase64("UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4HAA==");
+  EXPECT_EQ(decode(webp).result.value<QImage>().size(), QSize(1, 1));
+  EXPECT_FALSE(cache.hasCachedForURL("picture"));
+  for (const QByteArray& other : {png, webp.first(20)}) {
+    EXPECT_EQ(files::read(decode(other).result.toString()), other);
+  }
+}
+
+TEST_F(DownloadTest, AnAttemptCanAskForTheRestItself) {
+  const base::HttpServer server([](const base::HttpRequest& request, Connection&) {
+    const bool isPart = request.header("Range") == "bytes=4-";
+    return isPart ? base::HttpResponse{206, {{"Content-Range", "bytes 4-9/10"}}, "456789"}
+                  : base::HttpResponse{200, {}, "anew"};
+  });
+  const QString file = DownloadKeyCache::sharedInstance().tempFile("film");
+  for (const bool asksForRest : {true, false}) {
+    havePartial("0123");
+    std::optional<platform::Error> end;
+    std::make_shared<DownloadRequestOperation>(
+        DownloadRequestOperation::Attempt{.url = QString::fromStdString(server.url("/film")),
+                                          .targetFile = file,
+                                          .asksForRest = asksForRest})
+        ->start(nullptr, [&](const platform::Error& error) { end = error; });
+    EXPECT_TRUE(runUntil([&] { return end.has_value(); }));
+    EXPECT_EQ(files::read(file), asksForRest ? "0123456789" : "anew");
+  }
 }
 
 TEST_F(DownloadTest, AChosenAddressKeepsTheCertificateOfTheName) {

@@ -230,3 +230,10 @@ std::optional<KXApiMessage> KXApiMessageAndUrlConverter::messageWithUrl(const Ur
   if (url.path() == "/view") return KXApiMessage{getObjectByUrl(query), Type::showRequest};
   return std::nullopt;
 }
+
+std::optional<KXApiMessage> KXApiMessageAndUrlConverter::messageWithUrlUsedClipboard(
+    const Url& url) {
+  if (KXWebViewKit::canHanleOpenUrlFromSafari(url)) return KXWebViewKit::messageWithSafariUrl(url);
+  const bool isMeant = parseQuery(url.query(), kRawQuery).value("NeedToGetData") == "true";
+  return isMeant ? KXApiDatastore::getApiMessage() : std::nullopt;
+}

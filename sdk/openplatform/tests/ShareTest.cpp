@@ -6,6 +6,7 @@
 #include "sdk/openplatform/objects/KXApiDatastore.h"
 #include "sdk/openplatform/share/KXApi.h"
 #include "sdk/openplatform/share/KXApiInterface.h"
+#include "sdk/openplatform/share/KXApiMessageAndUrlConverter.h"
 #include "sdk/openplatform/share/KXApiTask.h"
 #include "sdk/openplatform/tests/PlatformTest.h"
 #include "sdk/openplatform/web/MWWebViewKit.h"
@@ -316,7 +317,11 @@ TEST_F(Share, AStoredMessageComesBackAsItsNearestKnownKind) {
   const auto tribe = made<KXApiGroupTribeImageObject>([](auto& object) { object.data = "jpg"; });
   const auto stored = get([&] {
     KXApiDatastore::setApiMessage(KXApiMessage{tribe, Type::shareToGroupTribe});
-    return KXApiDatastore::getApiMessage().value();
+    const auto read = [](const QString& link) {
+      return KXApiMessageAndUrlConverter::messageWithUrlUsedClipboard(platform::Url(link));
+    };
+    EXPECT_FALSE(read("app://request_from_kx/view?NeedToGetData=false"));
+    return read("app://request_from_kx/view?NeedToGetData=true").value();
   });
   EXPECT_EQ(stored.type, Type::shareToGroupTribe);
   ASSERT_TRUE(stored.object->isExactly<KXApiImageObject>());

@@ -368,8 +368,7 @@ TEST_F(DownloadTest, ResultsBecomePictures) {
   EXPECT_EQ(decode("no picture").error.code, kDownloadNotDecoded);
 
   operation = std::make_shared<WebpDecodeResponseOperation>(inCache);
-  const auto webp =
-      QByteArray::fromBase64("UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4HAA==");
+  const auto webp = QByteArray::fromBase64("UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4HAA==");
   EXPECT_EQ(decode(webp).result.value<QImage>().size(), QSize(1, 1));
   EXPECT_FALSE(cache.hasCachedForURL("picture"));
   for (const QByteArray& other : {png, webp.first(20)}) {

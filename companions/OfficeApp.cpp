@@ -150,9 +150,9 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
              save(document, copy);
              return Url();
            }
-           leave(document);
            const bool isChanged = platform::files::read(copy.path) != copy.before;
            isChanged ? fail(kNotWritten + copy.path) : remove(copy);
+           leave(document);
            return Url();
          });
 }
@@ -162,17 +162,37 @@ void OfficeApp::save(const Document& document, const Copy& copy) {
   const auto compare = [this, document, copy, seen] {
     const auto changed = platform::files::read(copy.path);
     if (changed != seen) return save(document, copy);
-    const auto retry = weakly([this, document, copy] { save(document, copy); });
-    const auto finish = [this, document, copy, retry](const HttpResponse& response) {
-      if (response.status != 200) return fail(kNotWritten + copy.path, retry);
-      remove(copy);
-      leave(document);
-    };
-    if (!changed || changed->isEmpty()) return fail("没有写回云端，无法读取\n" + copy.path, retry);
-    if (*changed == copy.before) return finish({.status = 200});
-    send(document, "POST", kContents, {{"X-WOPI-Override", "PUT"}}, *changed, finish);
+    const bool isReadable = changed && !changed->isEmpty();
+    if (!isReadable) return offerToRetry("没有写回云端，无法读取\n", document, copy);
+    *changed == copy.before ? finish(document, copy) : write(document, copy, *changed);
   };
   platform::Queue::main().after(kRestSeconds, weakly(compare));
+}
+
+/// The lock ends while the computer sleeps, and with the cloud. Another may have written since.
+void OfficeApp::write(const Document& document, const Copy& copy, const QByteArray& changed) {
+  const auto written = [this, document, copy](const HttpResponse& response) {
+    response.status == 200 ? finish(document, copy) : offerToRetry(kNotWritten, document, copy);
+  };
+  const auto compare = [this, document, copy, changed, written](const HttpResponse& current) {
+    // What an earlier try has written, without an answer, is no other's.
+    const bool isOwn = current.body == copy.before || current.body == changed;
+    if (current.status != 200) return written(current);
+    if (!isOwn) return offerToRetry("文档已在别处修改，" + kNotWritten, document, copy);
+    send(document, "POST", kContents, {{"X-WOPI-Override", "PUT"}}, changed, written);
+  };
+  changeLock(document, "LOCK", [this, document, compare](const HttpResponse&) {
+    send(document, "GET", kContents, {}, {}, compare);
+  });
+}
+
+void OfficeApp::offerToRetry(const QString& problem, const Document& document, const Copy& copy) {
+  fail(problem + copy.path, weakly([this, document, copy] { save(document, copy); }));
+}
+
+void OfficeApp::finish(const Document& document, const Copy& copy) {
+  remove(copy);
+  leave(document);
 }
 
 /// A program may have saved the text beside it, in its own format. Its locks there are hidden.

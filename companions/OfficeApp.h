@@ -40,6 +40,9 @@ class OfficeApp final : public CompanionApp {
   void edit(const Document& document, const QByteArray& content);
   /// Waits until the program has finished writing.
   void save(const Document& document, const Copy& copy);
+  void write(const Document& document, const Copy& copy, const QByteArray& changed);
+  void offerToRetry(const QString& problem, const Document& document, const Copy& copy);
+  void finish(const Document& document, const Copy& copy);
   /// What was changed lies nowhere else, so only what the cloud has goes.
   void remove(const Copy& copy);
   void leave(const Document& document);

@@ -99,6 +99,16 @@ class Viewers : public RealAppTest {
     driver.waitFor("编辑文档");
   }
 
+  std::string digestOf(const std::string& id) {
+    zelvar::DiskFileBatchQueryMsgReq request;
+    request.add_files()->set_file_id(id);
+    std::string digest;
+    world.inCloud([&](service::CloudCaller& cloud) {
+      digest = cloud.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request).files(0).sha();
+    });
+    return digest;
+  }
+
   bool areCopiesGone() {
     const QDir copies(phone.get([] { return platform::rootFolder() + "/office"; }));
     return copies.exists() && copies.isEmpty();
@@ -144,20 +154,39 @@ TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
   });
   editInOfficeApp("plan.docx");
   phone.screenshot("office-app");
+  tap({"同意"});
+  driver.waitFor("编辑");
+  EXPECT_EQ(digestOf(id), base::sha1("new"));
+}
+
+TEST_F(Viewers, TheOfficeAppWritesBackAfterAnOutageUnlessAnotherHasWrittenMeanwhile) {
+  const std::string id = world.addFile("plan.docx", "old");
+  phone.run([] {
+    Application::shared()->urlOpener().install("file", [](const platform::Url& document) {
+      platform::files::replace(document.path(), "new");
+    });
+  });
+  const auto writeElsewhere = [&](const std::string& text) {
+    world.home.run([&] {
+      world.home.cloud().replaceContent(World::kUser, id, world.home.content().add(text),
+                                        std::ssize(text));
+    });
+  };
+  editInOfficeApp("plan.docx");
   world.setOnline(false);
   tap({"同意"});
   driver.waitFor("重试");
   phone.screenshot("office-app-failure");
+  driver.wait(31 * 60);  // the lock of the document ends
   world.setOnline(true);
+  writeElsewhere("theirs");
   tap({"重试"});
-  driver.waitFor("编辑");
+  phone.screenshot("office-app-conflict");
+  EXPECT_EQ(digestOf(id), base::sha1("theirs"));
+  writeElsewhere("old");
+  tap({"重试"});
+  EXPECT_EQ(digestOf(id), base::sha1("new"));
   EXPECT_TRUE(areCopiesGone());
-  world.inCloud([&](service::CloudCaller& cloud) {
-    zelvar::DiskFileBatchQueryMsgReq request;
-    request.add_files()->set_file_id(id);
-    const auto found = cloud.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request);
-    EXPECT_EQ(found.files(0).sha(), base::sha1("new"));
-  });
 }
 
 TEST_F(Viewers, TheOfficeAppIsAuthorisedAnewForTheDocumentOfAnotherAccount) {

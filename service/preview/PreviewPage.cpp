@@ -159,6 +159,7 @@ const commands = {
     if (isFetching) return;
     isFetching = true;
     document.body.classList.add('document');
+    document.querySelector('.notice')?.remove();
     try {
       // Until it scrolls: only scrolling asks for more.
       while (next !== null) {
@@ -168,7 +169,7 @@ const commands = {
         if (document.body.offsetHeight > scrollY + 3 * innerHeight) break;
       }
     } catch (failure) {
-      next = null;
+      if (failure instanceof RangeError) next = null;  // else it goes on once there is a network
       showFailure(failure);
     }
     isFetching = false;

@@ -102,9 +102,14 @@ TEST_F(OnlinePreviewJourney, ShowsDocumentsAndAddsPagesAsTheUserScrolls) {
   picture("pdf");
   ui::ScrollView& scroll = shown->scrollView();
   const auto scrollsOn = [&] {
-    scroll.setOffset(scroll.largestOffset());
+    scroll.setOffset({0, scroll.offset().y() == 0 ? scroll.largestOffset().y() : 0});
+    driver.wait(0.3);
     return scroll.contentSize().height() > 10'000;
   };
+  ASSERT_TRUE(waitForScript("window.online ||= fetch; fetch = () => Promise.reject(); true"));
+  EXPECT_FALSE(scrollsOn());
+  EXPECT_TRUE(waitForText("请检查网络"));
+  ASSERT_TRUE(waitForScript("fetch = online; true"));
   EXPECT_TRUE(driver.waitUntil(scrollsOn, kPatience));
 
   show<FileWebView>(add("txt", "<b>\xC9\xBD\xB8\xDF\xD4\xC2\xD0\xA1</b>"));

@@ -127,9 +127,12 @@ class AuthexSdk_v2 : public std::enable_shared_from_this<AuthexSdk_v2> {
   bool hasPasswordSig_v2(const QString& account) const;
   bool checkLocalSigValid_v2(const QString& account, uint32_t appid, uint32_t sigType) const;
   bool checkLocalSKeyValid(const MemSig& sKey) const;
-  /// In a fixed order, "TGT" last; the list ends before the first ticket that is missing.
+  /// In a fixed order, "TGT" last; the list ends before the first ticket that is missing. With
+  /// `maxAge`, in seconds, it is empty once the appid's tickets are that old or have expired; with
+  /// 0 only the latter counts.
   QList<MemSig> getMemUserSig_v2(const QString& account, uint32_t appid, uint32_t sigBitmap,
-                                 const Appids& otherAppids = {}) const;
+                                 const Appids& otherAppids = {},
+                                 std::optional<uint32_t> maxAge = {}) const;
   QList<MemSig> getMemOpenSig_v2(const QString& account, const Appids& appids) const;
   /// "SUPER_SKEY" if there is one, then the keys of those domains that have one.
   QList<MemSig> getMemSKeySig_v2(const QString& account, const QStringList& domains) const;
@@ -151,6 +154,8 @@ class AuthexSdk_v2 : public std::enable_shared_from_this<AuthexSdk_v2> {
   /// Forgets the account's tickets; the second also its remembered password.
   bool switchUser_v2(const QString& account);
   bool clearUserLoginData_v2(const QString& account);
+  /// Forgets the account's tickets for one appid only.
+  bool clearUserLoginData(const QString& account, uint32_t appid);
 
   QByteArray guid() const;
   QString guidString() const;

@@ -26,8 +26,11 @@ bool AuthexSdk_v2::checkLocalSKeyValid(const MemSig& sKey) const {
 }
 
 QList<MemSig> AuthexSdk_v2::getMemUserSig_v2(const QString& account, uint32_t appid,
-                                             uint32_t sigBitmap, const Appids& otherAppids) const {
-  return StoredLogin(*platform_, account).userSigArray(appid, sigBitmap, otherAppids);
+                                             uint32_t sigBitmap, const Appids& otherAppids,
+                                             std::optional<uint32_t> maxAge) const {
+  const StoredLogin stored(*platform_, account);
+  if (maxAge && stored.hasExpired(appid, *maxAge)) return {};
+  return stored.userSigArray(appid, sigBitmap, otherAppids);
 }
 
 QList<MemSig> AuthexSdk_v2::getMemOpenSig_v2(const QString& account, const Appids& appids) const {
@@ -121,6 +124,13 @@ bool AuthexSdk_v2::clearUserLoginData_v2(const QString& account) {
   return onLoginQueue([&] {
     clearPasswordSig_v2(account);
     return switchUser_v2(account);
+  });
+}
+
+bool AuthexSdk_v2::clearUserLoginData(const QString& account, uint32_t appid) {
+  return onLoginQueue([&] {
+    const auto uin = platform_->config.uinOfAccount(account);
+    return !uin || platform_->tickets.removeSigs(*uin, appid);
   });
 }
 

@@ -52,6 +52,12 @@ bool StoredLogin::isSigValid(uint32_t appid, uint32_t sigType) const {
   return false;
 }
 
+bool StoredLogin::hasExpired(uint32_t appid, uint32_t maxAge) const {
+  const bool hasExpired = user_ && user_->hasExpireByAppid(appid, maxAge);
+  if (hasExpired) authexInfo("sig time out...");
+  return hasExpired;
+}
+
 bool StoredLogin::isWebKeyValid(const AuthexPlatformInfo& platform, const MemSig& key) {
   const int64_t validity = platform.config.sigVailidateBySigType(sigTypeToTlvT(sKey));
   const bool isValid = base::clock().wallSeconds() < key.dwSigTime + validity;

@@ -17,6 +17,9 @@ class StoredLogin {
   bool hasRememberPwdSig() const;
   bool isNeedLoginWithPasswd(uint32_t appid) const;
   bool isSigValid(uint32_t appid, uint32_t sigType) const;
+  /// Whether the appid's tickets have outlived the life that the server gave them, or a shorter one
+  /// unless 0.
+  bool hasExpired(uint32_t appid, uint32_t maxAge) const;
   static bool isWebKeyValid(const AuthexPlatformInfo& platform, const MemSig& key);
 
   /// Ends before the first ticket that is missing.

@@ -150,11 +150,7 @@ void LoginResponses::loginFailed(int result, const AuthexErrInfo& error) {
   AuthexPlatformInfo& platform = *context.platform;
   const LoginRequest request = session_.login.request;
   if (session_.engine().cReplyCode() == kTgtExpiredReply) {
-    const uint32_t uin = session_.engine().pkgHeadUin();
-    authexInfo("clearUserLoginData uin:%@, appid:%d.", uin, request.byAppid);
-    platform.tickets.change(
-        uin, [&](MemUserAppidSig& user) { user.userSigList.removeMemSigByAppid(request.byAppid); });
-    platform.tickets.writeSigDataTofile();
+    platform.tickets.removeSigs(session_.engine().pkgHeadUin(), request.byAppid);
   }
   const Outcome outcome = outcomeOf(result);
   const bool isRefused = outcome.reported == AuthexResult::refused;

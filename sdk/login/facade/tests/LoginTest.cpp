@@ -245,6 +245,25 @@ TEST_F(LoginTest, ExpiredTicketsNeedTheRememberedPasswordOrTheUser) {
   EXPECT_TRUE(phone.ticket(SigType::tgt).sig.isEmpty());
 }
 
+TEST_F(LoginTest, TheHostMayWantFresherTicketsAndForgetThoseOfOneAppid) {
+  ASSERT_EQ(phone.logIn(), "success");
+  ASSERT_EQ(phone.exchange(2002), "success");
+  world.machine.runFor(1h);
+  const auto isGiven = [&](uint32_t maxAge) {
+    return phone.get([&] {
+      return !phone.sdk->getMemUserSig_v2(kAccount, kAppid, SigType::tgt, {}, maxAge).isEmpty();
+    });
+  };
+  EXPECT_TRUE(isGiven(0));
+  EXPECT_TRUE(isGiven(4000));
+  EXPECT_FALSE(isGiven(3600));
+
+  EXPECT_TRUE(phone.get([&] { return phone.sdk->clearUserLoginData(kAccount, 2002); }));
+  phone.restart();
+  EXPECT_TRUE(phone.ticket(SigType::tgt, 2002).sig.isEmpty());
+  EXPECT_FALSE(phone.ticket(SigType::tgt).sig.isEmpty());
+}
+
 TEST_F(LoginTest, SigningOutLeavesNothingToLogInWith) {
   ASSERT_EQ(phone.logIn(kPassword, kName), "success");
   EXPECT_TRUE(phone.get([&] { return phone.sdk->clearUserLoginData_v2(kName); }));

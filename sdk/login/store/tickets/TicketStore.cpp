@@ -79,6 +79,17 @@ bool TicketStore::removeSig(const QString& name, uint32_t uin, uint32_t appid) {
   return true;
 }
 
+bool TicketStore::removeSigs(uint32_t uin, uint32_t appid) {
+  authexInfo("clearUserLoginData uin:%@, appid:%d.", uin, appid);
+  {
+    const std::lock_guard lock(mutex_);
+    const auto found = users_.find(QString::number(uin));
+    if (found == users_.end()) return true;
+    found->userSigList.removeMemSigByAppid(appid);
+  }
+  return writeSigDataTofile();
+}
+
 bool TicketStore::writeSigDataTofile() {
   const std::lock_guard writing(writeMutex_);
   const Users all = users();

@@ -21,6 +21,8 @@ class TicketStore {
   void removeUser(uint32_t uin);
   /// Also writes the file. False when there was no such ticket.
   bool removeSig(const QString& name, uint32_t uin, uint32_t appid);
+  /// All tickets for the appid. Also writes the file, and tells whether it could.
+  bool removeSigs(uint32_t uin, uint32_t appid);
 
   /// Replaces the file in one step.
   bool writeSigDataTofile();

@@ -119,7 +119,8 @@ void ZVNoteEditViewController::viewDidLoad() {
   });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
-    if (content_ == Content::missing && CloudNetworkUtils::isNetworkEnable()) fetchContent();
+    if (!CloudNetworkUtils::isNetworkEnable()) return;
+    content_ == Content::missing ? fetchContent() : editorView().refreshImages();
   });
   observer_.observe(kNoteUploadFailureNotification, [this](const platform::Notification& notice) {
     noteUploadFailure(notice.object.as<ZelvarNote>());

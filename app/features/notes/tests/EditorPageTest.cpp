@@ -7,6 +7,7 @@
 
 #include "app/features/notes/editor/ZVEditorViewController.h"
 #include "app/features/notes/tests/HostileNotes.h"
+#include "base/net/HttpServer.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/photos/testing/CameraRoll.h"
@@ -113,6 +114,19 @@ TEST_F(EditorPageTest, GivesBackWhatWasWrittenAndTheSameAfterLoadingIt) {
   editor().replaceLocalImageWithRemoteImage(address, ZVEditorView::uniqueIdOf(picture));
   EXPECT_EQ(body().imageUrls, QStringList{address});
   EXPECT_FALSE(body().html.contains("photo"));
+}
+
+TEST_F(EditorPageTest, APictureThatDidNotLoadGetsAnotherTry) {
+  const std::filesystem::path photo = folder / "1.jpg";
+  const base::HttpServer server([&](const base::HttpRequest&, base::Connection&) {
+    const auto bytes = base::readFile(photo);
+    return base::HttpResponse{bytes ? 200 : 503, {}, bytes.value_or("")};
+  });
+  editor().setContents("<img src=\"" + QString::fromStdString(server.url("/1.jpg")) + "\">");
+  EXPECT_TRUE(becomesTrue("document.images[0].complete"));
+  platform::photos::testing::writePhoto(photo.c_str(), 1);
+  editor().refreshImages();
+  EXPECT_TRUE(becomesTrue("document.images[0].naturalWidth === 320"));
 }
 
 TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {

@@ -577,6 +577,13 @@ TEST_F(NoteScreens, ANoteThatWasOpenedWithoutNetworkArrivesOnceThereIsOne) {
   driver.wait(5);
   EXPECT_EQ(page.html, "body");
   EXPECT_TRUE(driver.isEnabled("编辑"));
+
+  world.setOnline(false);
+  driver.wait(5);
+  web->calls.clear();
+  world.setOnline(true);
+  driver.wait(5);
+  EXPECT_TRUE(web->calls.contains("script ZVEditor.refreshImages()")) << "so do its pictures";
 }
 
 TEST_F(NoteScreens, EditsWithoutNetworkBuildOnOneAnotherAndOutliveAKill) {

@@ -70,12 +70,20 @@ void CrashReporter::setExpMergeUpload(bool merge) {
   TolmCrashHandler::sharedInstance()->setExpMergeUpload(merge);
 }
 
+void CrashReporter::setImageFilter(const QStringList& included, const QStringList& excluded) {
+  TolmCrashHandler::sharedInstance()->setImageFilter(included, excluded);
+}
+
 void CrashReporter::enableLog(bool enable) {
   tolm_LogLevel = enable ? 5 : 0;
 }
 
 bool CrashReporter::checkSignalHandler() const {
   return TolmSigHandler::checkHandler();
+}
+
+bool CrashReporter::isLastCloseByCrash() const {
+  return TolmModelBase::getDefualtAnaModel()->isLastCloseByCrash();
 }
 
 void CrashReporter::setChannel(const QString& channel) {
@@ -120,8 +128,8 @@ bool CrashReporter::mayReport() const {
   return isInstalled_;
 }
 
-void CrashReporter::reportException(const std::exception& exception, const QString& message) {
-  if (!mayReport()) return;
+void CrashReporter::reportException(const std::exception_ptr& exception, const QString& message) {
+  if (!exception || !mayReport()) return;
   TolmCrashHandler::sharedInstance()->crashHapped(
       CaughtError::errorWithNSException(exception, message.toStdString()));
 }
@@ -144,6 +152,10 @@ void CrashReporter::reportUnityExceptionWithName(const QString& name, const QStr
   }
   tolm::logInfo("upload the unity crash data");
   TolmCrashHandler::sharedInstance()->crashHapped(std::move(capture));
+}
+
+std::exception_ptr CrashReporter::getCurrentException() const {
+  return TolmCrashData::expData()->lastCapture().exception;
 }
 
 QString CrashReporter::getCrashType() const {

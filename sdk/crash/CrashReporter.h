@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <atomic>
 #include <exception>
 #include <memory>
@@ -23,8 +23,14 @@ class CrashReporter {
   void enableSignalErrorReporter(bool enable);
   void setEnableSymbolicateInProcess(bool enable);
   void setExpMergeUpload(bool merge);
+  /// Reports only crashes whose stack runs through one of the images named first, or through any
+  /// when there are none, and through none of those named second. Names are without folders.
+  void setImageFilter(const QStringList& included, const QStringList& excluded);
   void enableLog(bool enable);
   bool checkSignalHandler() const;
+
+  /// The previous run ended in a crash, whether or not its report has left since.
+  bool isLastCloseByCrash() const;
 
   // What later reports carry.
   void setChannel(const QString& channel);
@@ -40,13 +46,15 @@ class CrashReporter {
   static void setCrashCallback(int (*callback)());
 
   // Problems that the app survives; Unity::crashAutoThrow() ends it on the last kind.
-  void reportException(const std::exception& exception, const QString& message = {});
+  void reportException(const std::exception_ptr& exception, const QString& message = {});
   void reportError(const QString& name, const QString& reason, const QString& callStack,
                    const QString& threadScenes = {});
   void reportUnityExceptionWithName(const QString& name, const QString& reason,
                                     const QString& stack);
 
   // Of the last report of this run; for the crash callback.
+  /// Null when it was no C++ exception.
+  std::exception_ptr getCurrentException() const;
   QString getCrashType() const;
   QString getCrashStack() const;
   QString getCrashLog() const;

@@ -128,13 +128,28 @@ bool TolmCrashHandler::isExpMergeUpload() const {
   return appMerges_.load().value_or(serverMerges_);
 }
 
+void TolmCrashHandler::setImageFilter(const QStringList& included, const QStringList& excluded) {
+  std::lock_guard lock(mutex_);
+  includedImages_ = included;
+  excludedImages_ = excluded;
+}
+
+bool TolmCrashHandler::passesImageFilter(const TolmCapture& capture) const {
+  const TolmThreadInfo* const culprit = capture.culprit();
+  if (!culprit) return true;
+  std::lock_guard lock(mutex_);
+  return (includedImages_.isEmpty() || culprit->runsThrough(includedImages_)) &&
+         !culprit->runsThrough(excludedImages_);
+}
+
 bool TolmCrashHandler::crashHapped(TolmCapture capture) {
   if (capture.type.empty()) return false;
   if (capture.time == 0) capture.time = base::clock().wallMs();
+  if (capture.endsProcess) TolmModelBase::getDefualtAnaModel()->noteCrash(capture.time);
+  if (!passesImageFilter(capture)) return false;
   // Stored before anything that could hang or crash again.
   const TolmExpObj fresh = generateExpUploadObj(capture);
   const std::optional<TolmExpObj> stored = persistCrashToFile(fresh);
-  TolmModelBase::getDefualtAnaModel()->setKey("last_crash_time", std::to_string(capture.time));
   const bool endsProcess = capture.endsProcess;
   TolmCrashData::expData()->setLastCapture(std::move(capture));
 

@@ -30,10 +30,17 @@ class TolmCrashHandler {
   /// Wins over the server.
   void setExpMergeUpload(bool merge) { appMerges_ = std::optional(merge); }
 
+  void setImageFilter(const QStringList& included, const QStringList& excluded);
+
  private:
+  /// A crash without a stack always passes.
+  bool passesImageFilter(const TolmCapture& capture) const;
   /// The report as it was stored, which may be an earlier one of the same crash.
   std::optional<TolmExpObj> persistCrashToFile(TolmExpObj crash) const;
 
   std::atomic<bool> serverMerges_ = false;
   std::atomic<std::optional<bool>> appMerges_;
+  mutable tolm::CrashSafeMutex mutex_;
+  QStringList includedImages_;
+  QStringList excludedImages_;
 };

@@ -17,6 +17,7 @@ namespace {
 
 constexpr const char* kKeysFile = ".keys.data";
 const std::string kVersionKey = "app_version";
+const std::string kCrashKey = "last_crash_time";
 
 std::string bundleText(const char* key) {
   return platform::Bundle::main()->text(key).toStdString();
@@ -57,12 +58,24 @@ void TolmModelBase::loadKeys() {
   isVersionChanged_ = keys_->has(kVersionKey) && keys_->text(kVersionKey) != appVersion;
   // At once: a run that crashes must not look like an update to the next one.
   setKey(kVersionKey, appVersion);
+  isLastCloseByCrash_ = !keys_->text(kCrashKey).empty();
+  setKey(kCrashKey, "");
 }
 
 bool TolmModelBase::isVersionChanged() {
   std::lock_guard lock(mutex_);
   loadKeys();
   return isVersionChanged_;
+}
+
+bool TolmModelBase::isLastCloseByCrash() {
+  std::lock_guard lock(mutex_);
+  loadKeys();
+  return isLastCloseByCrash_;
+}
+
+void TolmModelBase::noteCrash(int64_t timeMs) {
+  setKey(kCrashKey, std::to_string(timeMs));
 }
 
 std::string TolmModelBase::getKey(const std::string& key) {

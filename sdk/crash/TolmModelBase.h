@@ -29,6 +29,9 @@ class TolmModelBase {
 
   /// The app has another version than in the previous run.
   bool isVersionChanged();
+  /// The previous run has called noteCrash().
+  bool isLastCloseByCrash();
+  void noteCrash(int64_t timeMs);
   /// Empty when missing.
   std::string getKey(const std::string& key);
   /// Written through.
@@ -65,4 +68,5 @@ class TolmModelBase {
   Identity identity_;
   std::optional<base::Deployment> keys_;
   bool isVersionChanged_ = false;
+  bool isLastCloseByCrash_ = false;
 };

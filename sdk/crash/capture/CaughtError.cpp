@@ -2,11 +2,10 @@
 
 #include "sdk/crash/capture/TolmNSExpHandler.h"
 
-TolmCapture CaughtError::errorWithNSException(const std::exception& exception,
+TolmCapture CaughtError::errorWithNSException(const std::exception_ptr& exception,
                                               const std::string& message) {
   TolmStackCollector stacks;
-  TolmCapture capture{.type = TolmNSExpHandler::nameOf(typeid(exception)),
-                      .error = exception.what()};
+  TolmCapture capture = TolmNSExpHandler::captureOf(exception);
   if (!message.empty()) capture.error += "\t***[Message: " + message + "]";
   tolm::Backtrace own;
   tolm::captureOwnBacktrace(nullptr, own);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <exception>
 #include <memory>
 
 #include "sdk/crash/CrashSafeMutex.h"
@@ -12,6 +13,8 @@ struct TolmCapture {
   /// A signal's or exception's name. Nothing is saved without one.
   std::string type;
   std::string error;
+  /// Null when it was no C++ exception.
+  std::exception_ptr exception;
   std::string address;
   bool isUnityException = false;
   /// The crashed thread stands still until the report is done, and then ends the process.

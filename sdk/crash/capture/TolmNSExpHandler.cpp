@@ -3,12 +3,17 @@
 #include <cxxabi.h>
 
 #include "sdk/crash/TolmLog.h"
-#include "sdk/crash/capture/TolmCrashData.h"
 #include "sdk/crash/capture/TolmSigHandler.h"
 
 namespace {
 
 std::atomic<std::terminate_handler> earlierHandler = nullptr;
+
+std::string nameOf(const std::type_info& type) {
+  const std::unique_ptr<char, decltype(&std::free)> name(
+      abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
+  return name ? name.get() : type.name();
+}
 
 std::string reasonOf(const std::exception_ptr& exception) {
   try {
@@ -22,9 +27,7 @@ std::string reasonOf(const std::exception_ptr& exception) {
 
 [[noreturn]] void handleUncaught() {
   if (const std::exception_ptr exception = std::current_exception()) {
-    TolmCrashData::expData()->setPendingException(
-        {.type = TolmNSExpHandler::nameOf(*exception.__cxa_exception_type()),
-         .error = reasonOf(exception)});
+    TolmCrashData::expData()->setPendingException(TolmNSExpHandler::captureOf(exception));
   }
   TolmSigHandler::reset();
   if (const std::terminate_handler earlier = earlierHandler) earlier();
@@ -48,8 +51,8 @@ bool TolmNSExpHandler::checkHandler() {
   return false;
 }
 
-std::string TolmNSExpHandler::nameOf(const std::type_info& type) {
-  const std::unique_ptr<char, decltype(&std::free)> name(
-      abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr), std::free);
-  return name ? name.get() : type.name();
+TolmCapture TolmNSExpHandler::captureOf(const std::exception_ptr& exception) {
+  return {.type = nameOf(*exception.__cxa_exception_type()),
+          .error = reasonOf(exception),
+          .exception = exception};
 }

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <exception>
-#include <string>
+#include "sdk/crash/capture/TolmCrashData.h"
 
 /// Notes the name and text of an exception that nobody has caught, so that the abort which follows
 /// is reported under them. The stack is still that of the throw then. Any thread.
@@ -11,6 +10,6 @@ class TolmNSExpHandler {
   static void uninstall();
   static bool checkHandler();
 
-  /// "std::runtime_error"
-  static std::string nameOf(const std::type_info& type);
+  /// Its name, as "std::runtime_error", and its text.
+  static TolmCapture captureOf(const std::exception_ptr& exception);
 };

@@ -2,6 +2,8 @@
 
 #include <dlfcn.h>
 
+#include <algorithm>
+
 #include "base/Format.h"
 
 namespace {
@@ -33,6 +35,12 @@ std::string TolmThreadInfo::getCurrThreadStackLines() const {
   std::string text;
   for (const TolmCrashAddrInfo& frame : threadStacks) text += frame.getFullStackLine() + '\n';
   return text;
+}
+
+bool TolmThreadInfo::runsThrough(const QStringList& images) const {
+  return std::ranges::any_of(threadStacks, [&](const TolmCrashAddrInfo& frame) {
+    return images.contains(QString::fromStdString(frame.moduleName));
+  });
 }
 
 std::string TolmThreadInfo::description() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QStringList>
 #include <atomic>
 #include <unordered_map>
 
@@ -29,6 +30,7 @@ struct TolmThreadInfo {
   /// The same for the same place in the same build, wherever the images were loaded.
   std::string getCurrThreadUUID() const;
   std::string getCurrThreadStackLines() const;
+  bool runsThrough(const QStringList& images) const;
   std::string description() const;
 };
 

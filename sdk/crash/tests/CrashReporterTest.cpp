@@ -14,6 +14,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/crash/TolmCrashModule.h"
+#include "sdk/crash/TolmDeviceUtil.h"
 #include "sdk/crash/Unity.h"
 #include "sdk/crash/capture/UnityUncaughtException.h"
 #include "sdk/crash/tests/Reports.h"
@@ -146,6 +147,44 @@ TEST_F(Reporter, AnUnusableKeyOrTimeFromTheServerSpoilsNoReport) {
   report("here");
   ASSERT_EQ(received.size(), 1u);
   EXPECT_GT(received[0].cashTime, 0);
+}
+
+TEST_F(Reporter, ACallbackFindsTheExceptionItself) {
+  static std::exception_ptr found;
+  const auto reported = std::make_exception_ptr(std::out_of_range("too far"));
+  restart();
+  run([&](CrashReporter& reporter) {
+    CrashReporter::setCrashCallback([] {
+      found = CrashReporter::sharedInstance()->getCurrentException();
+      return 0;
+    });
+    reporter.reportException(reported, "while testing");
+    CrashReporter::setCrashCallback(nullptr);
+  });
+  EXPECT_EQ(std::exchange(found, nullptr), reported);
+  EXPECT_EQ(kept("crashes").filter("std::out_of_range: too far").size(), 1);
+}
+
+TEST_F(Reporter, ChoosesCrashesByTheImagesInTheirStack) {
+  const QString own = QString::fromStdString(TolmDeviceUtil::getProcessName());
+  const struct {
+    QStringList included;
+    QStringList excluded;
+    int reports;
+  } cases[] = {{{}, {"other.so"}, 1},
+               {{}, {own}, 0},
+               {{"other.so", own}, {}, 1},
+               {{"other.so"}, {}, 0},
+               {{own}, {own}, 0}};
+  restart();
+  for (qsizetype sent = 0; const auto& each : cases) {
+    run([&](CrashReporter& reporter) {
+      reporter.setImageFilter(each.included, each.excluded);
+      reporter.reportException(std::make_exception_ptr(std::out_of_range("too far")));
+    });
+    sent += each.reports;
+    EXPECT_EQ(kept("crashes").size(), sent);
+  }
 }
 
 TEST_F(Reporter, AStrategySwitchesCaptureButCannotDivertReports) {

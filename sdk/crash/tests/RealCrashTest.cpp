@@ -70,6 +70,7 @@ TEST_P(EachCrash, EndsByItsOwnSignalAndTheNextStartDeliversOneReport) {
   EXPECT_EQ(die(GetParam().name, false), GetParam().signal);
   ASSERT_TRUE(phoneHoldsReports());
   start("idle", true);
+  EXPECT_TRUE(victim.readLine().contains("after a crash"));
   ASSERT_TRUE(runUntil([&] { return !phoneHoldsReports(); }));
   ASSERT_EQ(reports().size(), 1);
   EXPECT_TRUE(reports().first().startsWith(GetParam().firstLine))
@@ -110,6 +111,16 @@ TEST_F(RealCrash, IsSentAtOnceAndItsAddressesNameTheFunction) {
   lookUp.start("addr2line", {"-f", "-e", VICTIM, QString::number(offset, 16)});
   ASSERT_TRUE(lookUp.waitForFinished());
   EXPECT_TRUE(lookUp.readAllStandardOutput().contains("writeNowhere"));
+}
+
+TEST_F(RealCrash, OnlyTheNextRunHearsOfACrash) {
+  die("null", false);
+  for (const bool isNext : {true, false}) {
+    start("idle", false);
+    EXPECT_EQ(victim.readLine().contains("after a crash"), isNext);
+    victim.kill();
+    victim.waitForFinished();
+  }
 }
 
 TEST_F(RealCrash, AnIgnoredBrokenPipeLeavesCaptureOn) {

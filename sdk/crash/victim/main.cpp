@@ -119,7 +119,8 @@ int main(int argc, char** argv) {
   QElapsedTimer timer;
   timer.start();
   CrashReporter::sharedInstance()->installWithAppkey("victim");
-  std::printf("installed in %lld us\n", timer.nsecsElapsed() / 1000);
+  std::printf("installed in %lld us %s\n", timer.nsecsElapsed() / 1000,
+              CrashReporter::sharedInstance()->isLastCloseByCrash() ? "after a crash" : "");
   std::fflush(stdout);
   CrashReporter::setCrashCallback([] {
     CrashReporter::sharedInstance()->setAttachLog("|First|Second");

@@ -114,8 +114,8 @@ void PageTransition::complete(bool finished) {
   const ViewPtr from = from_->view();
   const ViewPtr to = to_->view();
   if (finished) {
-    to->setFrame(finalFrame_);
     if (!to->parent()) container_->add(to);
+    navigation->place(*to_);  // the bars may have changed on the way
     navigation->settle(from_, to_, leaving_, true);
     return;
   }
@@ -124,8 +124,8 @@ void PageTransition::complete(bool finished) {
   navigation->pages_ = before_;
   to_->beginAppearance(false, true);
   from_->beginAppearance(true, true);
-  from->setFrame(finalFrame_);
   if (!from->parent()) container_->add(from);
+  navigation->place(*from_);
   to->removeFromParent();
   navigation->showItem(*from_, false, true);
   navigation->placeBars();

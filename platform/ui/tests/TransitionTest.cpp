@@ -113,6 +113,34 @@ TEST(Transition, APushDuringASwipeBackLeavesEverythingInPlace) {
   });
 }
 
+/// Its bar is opaque, so that it begins below it.
+struct OpaquePage final : ViewController {
+  void viewWillAppear(bool) override {
+    BarLook look = navigationController()->bar().look();
+    look.translucent = false;
+    navigationController()->bar().setLook(look);
+  }
+};
+
+TEST(Transition, APageWhoseBarChangesOnTheWayLiesBelowIt) {
+  Phone phone;
+  std::shared_ptr<NavigationController> stack;
+  phone.show([&] {
+    return stack = std::make_shared<NavigationController>(std::make_shared<ViewController>());
+  });
+  phone.run([&] {
+    stack->push(std::make_shared<OpaquePage>(), true);
+    stack->setBarInsets({0, 20, 0, 49});  // as a tab bar does that comes or goes
+  });
+  phone.driver.settle();
+  phone.run([&] {
+    const ViewController& page = *stack->topPage();
+    EXPECT_EQ(stack->topPage()->view()->frame().top() + page.topGuideLength(),
+              stack->bar().frame().bottom());
+    stack.reset();
+  });
+}
+
 TEST(Transition, ADoubleClickOnBackPressesNothingOnThePageBelow) {
   Phone phone;
   std::shared_ptr<NavigationController> stack;

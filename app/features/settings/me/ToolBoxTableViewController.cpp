@@ -47,8 +47,10 @@ constexpr double kToolRowHeight = 50;
 constexpr double kButtonSide = 28;
 constexpr double kDotSide = 10;
 
-void pushWebPage(ui::ViewController& from, const QString& url) {
+/// With a title of its own: the page would show its address until it is loaded.
+void pushWebPage(ui::ViewController& from, const QString& title, const QString& url) {
   const auto page = std::make_shared<WebViewController>();
+  page->defaultTitle = title;
   page->setLoadedURL(URLWithUTF8String(url));
   ui::push(from, page);
 }
@@ -133,7 +135,8 @@ auto ToolBoxTableViewController::bannerRow(const AdvertiseInfo& info) -> ToolBox
   for (const AdvertiseInfo::Banner& banner : info.banners) titles << banner.title;
   const auto view = std::make_shared<CyclingBanner>(titles);
   const auto open = [this, view, banners = info.banners] {
-    pushWebPage(*this, banners[view->currentIndex()].url);
+    const AdvertiseInfo::Banner& banner = banners[view->currentIndex()];
+    pushWebPage(*this, banner.title, banner.url);
   };
   const auto decorate = [view](Cell& cell) {
     cell.textLabel()->setText({});
@@ -160,7 +163,7 @@ auto ToolBoxTableViewController::toolRows(const QString& shareLinksManagerURL) -
   Section rows{{"共享", "ShareGroup.png", 33004, openShared, markShared}};
   if (!shareLinksManagerURL.isEmpty()) {
     rows.push_back({"分享链接", "ic_sharelink.png", 0,
-                    [=, this] { pushWebPage(*this, shareLinksManagerURL); }});
+                    [=, this] { pushWebPage(*this, "分享链接", shareLinksManagerURL); }});
   }
   if (!device::isIPad()) {
     rows.push_back({"通讯录", "ic_contacts.png", 33005, [this] { jumpToDOZoz(); }});
@@ -185,8 +188,9 @@ void ToolBoxTableViewController::jumpToDOZoz() {
     return;
   }
   Defaults::setBool(true, kContactsGuideShownKey);
-  pushWebPage(*this, platform::deploymentText("web.contacts_guide") +
-                         QString("/?from=3040&app_install=%1").arg(int{isInstalled}));
+  pushWebPage(*this, "通讯录",
+              platform::deploymentText("web.contacts_guide") +
+                  QString("/?from=3040&app_install=%1").arg(int{isInstalled}));
 }
 
 int ToolBoxTableViewController::numberOfSections(ui::TableView&) {

@@ -159,12 +159,15 @@ void ZVTypeFrameViewController::setEditing(bool editing) {
 }
 
 void ZVTypeFrameViewController::updateEditButton() {
-  editRightBarItem_->setEnabled(currentViewController()->isEditable());
+  const BrowserListViewController& list = *currentViewController();
+  // It is the way out, too.
+  editRightBarItem_->setEnabled(list.isEditable() && (list.hasData() || editing_));
 }
 
 bool ZVTypeFrameViewController::checkAllCheckedAndLeftBarTitle() {
   const bool all = currentViewController()->areAllItemsSelected();
   checkAllBarButtonItem_->setSelected(all);
+  updateEditButton();
   return all;
 }
 

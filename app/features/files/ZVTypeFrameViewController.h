@@ -25,7 +25,7 @@ class ZVTypeFrameViewController final : public ui::ViewController,
   const std::shared_ptr<BrowserListViewController>& currentViewController() const {
     return typeArray_[activeIndex_];
   }
-  /// The current list has another answer to isEditable().
+  /// The current list has another answer to isEditable() or hasData().
   void updateEditButton();
 
   bool isEditing() const override { return editing_; }

@@ -107,6 +107,18 @@ TEST_F(FilesTabTest, ACategoryShowsWhatAnotherPhoneAddedWhenItAppearsAgain) {
   EXPECT_EQ(shown(), "plan.docx");
 }
 
+TEST_F(FilesTabTest, AnEmptyListOffersNoSelection) {
+  open("文档");
+  EXPECT_FALSE(driver.isEnabled(kEdit));
+  addFiles({"plan.docx"});
+  tap("全部");
+  select({"plan.docx"});
+  tap(kDelete);
+  tap(ui::containing("删除1"));
+  EXPECT_EQ(shown(), "");
+  EXPECT_FALSE(driver.isEnabled(kEdit));
+}
+
 class FollowedNotes : public FilesTabTest {
  protected:
   void writeElsewhere(const std::string& title) {

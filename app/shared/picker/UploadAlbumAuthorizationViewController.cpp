@@ -1,5 +1,7 @@
 #include "app/shared/picker/UploadAlbumAuthorizationViewController.h"
 
+#include "app/common/NotificationNames.h"
+#include "app/services/local/ZVAlbumsManager.h"
 #include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -23,6 +25,9 @@ void UploadAlbumAuthorizationViewController::viewDidLoad() {
   subtitleLabel_ = view()->add(
       std::make_shared<ui::Label>("开启后才能读取手机相册", ui::systemFont(14), colors::detail));
   for (const ui::ViewPtr& child : view()->children()) child->sizeToFit();
+  observer_.observe(kZVLoadPhotoAssetsFinishNotification, [this](const auto&) {
+    if (ZVAlbumsManager::albumLibraryAccessible()) removeFromParent();
+  });
 }
 
 void UploadAlbumAuthorizationViewController::viewDidLayoutSubviews() {

@@ -184,12 +184,8 @@ void Picker::updateEmptyView() {
 }
 
 void Picker::checkAuthorization() {
-  const bool isAccessible = ZVAlbumsManager::albumLibraryAccessible();
-  if (!isAccessible && !authorizationViewController_) {
-    authorizationViewController_ = UploadAlbumAuthorizationViewController::showOver(*this);
-  } else if (isAccessible && authorizationViewController_) {
-    std::exchange(authorizationViewController_, nullptr)->removeFromParent();
-  }
+  if (ZVAlbumsManager::albumLibraryAccessible() || authorizationViewController_) return;
+  authorizationViewController_ = UploadAlbumAuthorizationViewController::showOver(*this);
 }
 
 ListViewClass Picker::cellClass() const {

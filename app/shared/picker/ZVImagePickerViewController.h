@@ -137,6 +137,6 @@ class ZVImagePickerViewController final : public ZVCollectionViewController,
   std::shared_ptr<ZVVideoQualityBar> videoQualityBar_;
   std::shared_ptr<ui::BarItem> selectAllButton_;
   std::shared_ptr<ZVEmptyView> emptyView_;
-  ui::PagePtr authorizationViewController_;
+  ui::Weak<ui::ViewController> authorizationViewController_;
   platform::Observer observer_{this};
 };

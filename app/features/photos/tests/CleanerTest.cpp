@@ -200,16 +200,19 @@ TEST_F(Cleaner, SaysWhenPhotosCannotBeMoved) {
 }
 
 TEST_F(Cleaner, AsksForAccessInsteadOfLoading) {
+  using platform::photos::Authorization;
+  const auto setAccess = [this](Authorization access) {
+    phone.run([=] { platform::photos::PhotoLibrary::shared()->setAuthorization(access); });
+  };
   backUpSamples(3);
-  phone.run([] {
-    platform::photos::PhotoLibrary::shared()->setAuthorization(
-        platform::photos::Authorization::denied);
-  });
+  setAccess(Authorization::denied);
   open<ZVPhotoCleanerViewController>();
   EXPECT_TRUE(driver.sees("需要您开启照片访问权限"));
   EXPECT_FALSE(driver.sees("加载中.."));
   EXPECT_TRUE(driver.sees("清理已备份照片"));
   phone.screenshot("cleaner-no-access");
+  setAccess(Authorization::authorized);
+  driver.waitFor("(3)");
 }
 
 TEST_F(Cleaner, FilteredPhotosAreUploadedByHandOrDeleted) {

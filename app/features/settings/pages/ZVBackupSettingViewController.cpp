@@ -25,11 +25,12 @@ ZVBackupSettingViewController::ZVBackupSettingViewController()
     : TablePage("备份设置", ui::TableStyle::plain) {}
 
 void ZVBackupSettingViewController::viewDidLoad() {
-  const bool albumAccessible = ZVAlbumsManager::albumLibraryAccessible();
-  if (albumAccessible) buildRows();
+  buildRows();
   TablePage::viewDidLoad();
   tableView().setRowHeight(kBackupRowHeight);
-  if (!albumAccessible) UploadAlbumAuthorizationViewController::showOver(*this);
+  if (!ZVAlbumsManager::albumLibraryAccessible()) {
+    UploadAlbumAuthorizationViewController::showOver(*this);
+  }
 }
 
 void ZVBackupSettingViewController::buildRows() {

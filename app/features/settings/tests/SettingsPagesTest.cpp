@@ -7,6 +7,7 @@
 #include "app/features/settings/pages/ZVSettingFeedbackViewController.h"
 #include "app/features/settings/tests/MeTabTest.h"
 #include "app/services/account/CloudSettingManager.h"
+#include "app/services/local/ZVAlbumsManager.h"
 #include "base/Files.h"
 #include "platform/desk/Outbox.h"
 #include "platform/events/Application.h"
@@ -81,8 +82,9 @@ TEST_F(SettingsPages, BackupSwitchesWriteTheirSettingsAndDimEachOther) {
   EXPECT_FALSE(driver.sees("自动备份照片"));
   phone.screenshot("backup-denied");
 
+  phone.run([] { ZVAlbumsManager::sharedInstance(); });
   setPhotoAccess(Authorization::authorized);
-  open({"设置", "备份设置"});
+  driver.waitFor("自动备份照片");
   const std::pair<const char*, const char*> steps[] = {
       {"仅在WIFI环境下自动备份", "0"},
       {"高清", "0"},

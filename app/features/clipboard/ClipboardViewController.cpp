@@ -23,6 +23,7 @@ namespace {
 constexpr auto kCell = "CilpboardTableViewCellIdentifier";
 constexpr int kReceivedTab = 1;
 constexpr int kShownMessages = 5;
+constexpr double kCheckSeconds = 5;
 constexpr double kRowHeight = 72;
 
 /// The beginning of a received text, in two lines.
@@ -114,6 +115,15 @@ void ClipboardViewController::viewWillAppear(bool) {
   CloudNetworkUtils::isNetworkEnable() ? service().checkToLoadClipboard()
                                        : ZVMessageTip::tip(kNoNetworkTip);
   refreshReceiveTableView();
+  // Nobody tells when another device sends, and the user may be waiting for it here.
+  checkTimer_.repeat(kCheckSeconds, [] {
+    if (CloudNetworkUtils::isNetworkEnable()) service().checkToLoadClipboard();
+  });
+}
+
+void ClipboardViewController::viewWillDisappear(bool) {
+  checkTimer_.cancel();
+  view()->endEditing();
 }
 
 void ClipboardViewController::setSelectedIndex(int index) {

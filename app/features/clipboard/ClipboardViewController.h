@@ -2,6 +2,7 @@
 
 #include "app/features/clipboard/RecvMsgHandler.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/TableView.h"
 #include "platform/ui/pages/ViewController.h"
@@ -16,7 +17,7 @@ class ClipboardViewController final : public ui::ViewController,
 
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
-  void viewWillDisappear(bool) override { view()->endEditing(); }
+  void viewWillDisappear(bool) override;
 
  private:
   int numberOfRowsInSection(ui::TableView&, int) override;
@@ -34,5 +35,6 @@ class ClipboardViewController final : public ui::ViewController,
   std::shared_ptr<ui::Button> noReceivedMessageLabel_;
   std::shared_ptr<ui::TableView> messageTableView_;
   RecvMsgList messages_;
+  platform::Timer checkTimer_;
   platform::Observer observer_{this};
 };

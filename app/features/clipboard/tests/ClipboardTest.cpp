@@ -109,6 +109,14 @@ TEST_F(ClipboardTest, ATextTravelsToTheOtherPhoneAndIsCopiedAndDeletedThere) {
   EXPECT_THAT(storedTexts(phone), IsEmpty());
 }
 
+TEST_F(ClipboardTest, WhatArrivesWhileThePageIsOpenIsShown) {
+  openReceived();
+  for (const char* text : {"first", "second"}) {
+    send({text});
+    driver.waitFor(text);
+  }
+}
+
 TEST_F(ClipboardTest, ListsTheFiveNewestAndSavesOneAsANote) {
   phone.signOut();
   phone.run(

@@ -11,6 +11,7 @@
 #include "sdk/crash/capture/UnityUncaughtException.h"
 #include "sdk/crash/store/TolmFilePersistHandler.h"
 #include "sdk/crash/upload/TolmCrashUploadHandler.h"
+#include "sdk/tagged/Packing.h"
 
 namespace {
 
@@ -52,6 +53,22 @@ void CrashReporter::uninstall() {
 
 void CrashReporter::checkAndUpload() {
   TolmCrashUploadHandler::sharedInstance()->uploadCrashes();
+}
+
+bool CrashReporter::uploadCrashDatas(const QList<QByteArray>& files, const QString& bundleId,
+                                     const QString& bundleVer,
+                                     std::function<void(bool succeeded)> done) {
+  std::vector<TolmExpObj> crashes;
+  for (const QByteArray& file : files) {
+    if (auto crash = qelkel::unpack<TolmExpObj>(file.toStdString()))
+      crashes.push_back(std::move(*crash));
+  }
+  return TolmCrashUploadHandler::sharedInstance()->doUploadExps(
+      std::move(crashes), {bundleId.toStdString(), bundleVer.toStdString(), std::move(done)});
+}
+
+bool CrashReporter::isUploadCrashAllowed(std::function<void()> tryAgain) {
+  return TolmCrashUploadHandler::sharedInstance()->isUploadAllowed(std::move(tryAgain));
 }
 
 bool CrashReporter::resetDBPath(const QString& folder) {

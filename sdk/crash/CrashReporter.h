@@ -3,6 +3,7 @@
 #include <QStringList>
 #include <atomic>
 #include <exception>
+#include <functional>
 #include <memory>
 
 /// The app's one way to the crash reporter: when the app crashes or hangs, the report is stored,
@@ -17,6 +18,13 @@ class CrashReporter {
   void uninstall();
   /// Sends stored reports again.
   void checkAndUpload();
+  /// Sends reports that another program has stored, in its name: the contents of its ".crash_..."
+  /// files. False when none can be read, and while another upload is under way.
+  bool uploadCrashDatas(const QList<QByteArray>& files, const QString& bundleId,
+                        const QString& bundleVer, std::function<void(bool succeeded)> done = {});
+  /// False while an upload is under way; the last one to ask is told when it has ended, on a global
+  /// queue.
+  bool isUploadCrashAllowed(std::function<void()> tryAgain);
 
   // Before the installation.
   bool resetDBPath(const QString& folder);

@@ -17,6 +17,7 @@
 #include "sdk/crash/TolmDeviceUtil.h"
 #include "sdk/crash/Unity.h"
 #include "sdk/crash/capture/UnityUncaughtException.h"
+#include "sdk/crash/store/TolmFilePersistHandler.h"
 #include "sdk/crash/tests/Reports.h"
 #include "sdk/crash/wire/Envelope.h"
 #include "sdk/tagged/Packing.h"
@@ -185,6 +186,38 @@ TEST_F(Reporter, ChoosesCrashesByTheImagesInTheirStack) {
     sent += each.reports;
     EXPECT_EQ(kept("crashes").size(), sent);
   }
+}
+
+TEST_F(Reporter, SendsTheReportsOfAnotherProgramInItsName) {
+  QStringList senders;
+  int status = 500;
+  home.web().add("/analytics/tolmsync", [&](const base::HttpRequest& request) {
+    const auto package = tolm::decodeRequest(request.body, "-+P;}P=[").value();
+    if (package.cmd == tolm::kExceptions)
+      senders << QString::fromStdString(package.bundleId + ' ' + package.productVersion);
+    return base::HttpResponse{.status = status,
+                              .body = *tolm::encodeResponse({.cmd = package.cmd}, "T[=R=R=]")};
+  });
+  restart();
+  report("here");
+  senders.clear();
+  status = 200;
+  std::atomic<bool> succeeded = false;
+  std::atomic<bool> toldToTryAgain = false;
+  run([&](CrashReporter& reporter) {
+    const auto stored = TolmFilePersistHandler::sharedInstance()->getLatestCrash().value();
+    const auto upload = [&](const QByteArray& file) {
+      return reporter.uploadCrashDatas({file}, "com.zelvar.share", "2.0",
+                                       [&](bool arrived) { succeeded = arrived; });
+    };
+    EXPECT_FALSE(upload("damaged"));
+    EXPECT_TRUE(reporter.isUploadCrashAllowed([] { ADD_FAILURE(); }));
+    EXPECT_TRUE(upload(QByteArray::fromStdString(qelkel::pack(stored))));
+    EXPECT_FALSE(reporter.isUploadCrashAllowed([&] { toldToTryAgain = true; }));
+  });
+  EXPECT_EQ(senders, QStringList("com.zelvar.share 2.0"));
+  EXPECT_TRUE(succeeded);
+  EXPECT_TRUE(toldToTryAgain);
 }
 
 TEST_F(Reporter, AStrategySwitchesCaptureButCannotDivertReports) {

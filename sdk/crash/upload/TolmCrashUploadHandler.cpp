@@ -51,8 +51,12 @@ void TolmCrashUploadHandler::uploadCrashes() {
   tolm::queue().async([] { sharedInstance()->doUpload(); });
 }
 
-void TolmCrashUploadHandler::setCanUploadDelegate(std::function<void()> isUploadAllowed) {
-  waiting_.set(std::move(isUploadAllowed));
+bool TolmCrashUploadHandler::isUploadAllowed(std::function<void()> tryAgain) {
+  // First, or the upload could end unheard between the two.
+  waiting_.set(std::move(tryAgain));
+  if (isUploading_) return false;
+  waiting_.set({});
+  return true;
 }
 
 void TolmCrashUploadHandler::doUpload() {
@@ -138,7 +142,7 @@ void TolmCrashUploadHandler::finish(const std::vector<TolmExpObj>& crashes,
   }
   isUploading_ = false;
   base::wakeWaiters();
-  if (const auto waiting = waiting_.get()) platform::Queue::global().async(waiting);
+  if (const auto waiting = waiting_.set({})) platform::Queue::global().async(waiting);
 }
 
 void TolmCrashUploadHandler::doUploadPostProcess(const std::vector<TolmExpObj>& crashes) {

@@ -30,9 +30,9 @@ class TolmCrashUploadHandler {
   /// False for an empty list, and while another upload is under way.
   bool doUploadExps(std::vector<TolmExpObj> crashes, Manual manual = {});
 
-  bool isUploading() const { return isUploading_; }
-  /// Called on a global queue whenever an upload has ended.
-  void setCanUploadDelegate(std::function<void()> isUploadAllowed);
+  /// False while an upload is under way; the last one to ask is told when it has ended, on a global
+  /// queue.
+  bool isUploadAllowed(std::function<void()> tryAgain);
 
  private:
   void doUpload();

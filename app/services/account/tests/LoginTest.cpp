@@ -215,7 +215,7 @@ TEST_F(ChatLogin, APageHearsWhyItsLoginWasRefused) {
   phone.run([] { login().setInLoginScene(true); });
   const std::tuple<Fault, int, const char*, const char*> cases[] = {
       {Fault::code, 1903, "qel.getuid", "网络繁忙，请稍后再试"},
-      {Fault::code, 1903, "2201", "登录失败"},
+      {Fault::code, 1903, "2201", "由于您密码已修改或存在盗号风险，为保护账号安全请重新登录"},
       {Fault::businessCode, 1013, "qel.getuid", "系统繁忙，请稍后尝试"},
   };
   for (const auto& [kind, code, command, text] : cases) {

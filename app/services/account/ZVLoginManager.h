@@ -124,7 +124,6 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
 
   /// The ticket for web pages, whichever the account has. Does nothing outside a login.
   void refreshLoginTicketWithCompletionHandler(TicketHandler handler);
-  /// One handler of each kind waits; a second one takes its place.
   void refreshStKeyWithCompletionHandler(TicketHandler handler);
   void refreshSKeyWithCompletionHandler(TicketHandler handler);
   void refreshStWebWithCompletionHandler(TicketHandler handler);
@@ -210,7 +209,7 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
     PictureCallback pictureCallback;
     QByteArray gabbloTicket;
     int32_t gabbloKeyType = 0;
-    std::array<TicketHandler, 3> ticketHandlers;
+    std::array<std::vector<TicketHandler>, 3> ticketHandlers;
   } login_;
 
   platform::Observer observer_{this};

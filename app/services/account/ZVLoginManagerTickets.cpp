@@ -76,7 +76,7 @@ void ZVLoginManager::refreshStWebWithCompletionHandler(TicketHandler handler) {
 
 void ZVLoginManager::refreshKXTicket(KXTicket kind, TicketHandler handler) {
   if (!isLoggedInAs(ZVLoginType::kx)) return tellOnMain(handler, {}, exchangeFailure());
-  if (handler) login_.ticketHandlers[kind] = std::move(handler);
+  if (handler) login_.ticketHandlers[kind].push_back(std::move(handler));
   // A renewal that is refused posts nothing, so nobody may be left waiting for it.
   if (!NewQelSdkHelper::sharedInstance()->renewAllSig()) exchangeSigEnded(false);
 }
@@ -86,10 +86,10 @@ void ZVLoginManager::exchangeSigEnded(bool success) {
   constexpr std::array kKeys{QelLoginInfoType::StKey, QelLoginInfoType::SKey,
                              QelLoginInfoType::StWeb};
   for (const KXTicket kind : {stKey, skey, stWeb}) {
-    const TicketHandler handler = std::exchange(login_.ticketHandlers[kind], {});
-    if (!handler) continue;
-    success ? tellOnMain(handler, kxTicket(kKeys[kind]), {})
-            : tellOnMain(handler, {}, exchangeFailure());
+    for (const TicketHandler& handler : std::exchange(login_.ticketHandlers[kind], {})) {
+      success ? tellOnMain(handler, kxTicket(kKeys[kind]), {})
+              : tellOnMain(handler, {}, exchangeFailure());
+    }
   }
 }
 

@@ -138,7 +138,10 @@ TEST_F(PasswordLogin, EveryCallerOfARenewalIsAnswered) {
   // While the renewal that follows the login is still running.
   phone.run([&] { login().loginWithAccount("700100", world.home.password()); });
   ASSERT_TRUE(world.machine.runUntil([&] { return phone.isSignedIn(); }, 1min));
+  int others = 0;
+  phone.run([&] { login().refreshSKeyWithCompletionHandler([&](const auto&...) { ++others; }); });
   EXPECT_FALSE(std::get<QByteArray>(renew()).isEmpty());
+  EXPECT_EQ(others, 1) << "two pages want one at the same time";
 
   world.setOnline(false);
   EXPECT_EQ(std::get<Error>(renew()).text, "换票失败");

@@ -70,13 +70,13 @@ platform::Error checkCondition() {
   return {};
 }
 
-ZVAssetInfoList admittedAssets(const ZVPhotoFilterManager::Result& lists) {
+ZVAssetInfoList admittedAssets(const ZVAssetInfoList& assets) {
   const auto& settings = CloudSettingManager::sharedManager();
   const int64_t type = settings->backupAssetType();
   const bool isSmart = settings->intelligentFilter();
   ZVAssetInfoList admitted;
   ZVAssetInfoList setAside;
-  for (const ZVAssetInfoPtr& asset : lists.unbackupAssetInfos) {
+  for (const ZVAssetInfoPtr& asset : assets) {
     if (isSmart && (asset->isScreenshot() || asset->isLowQuality())) continue;
     const bool isWanted = type == kPhotosAndVideos || type == static_cast<int64_t>(asset->type());
     (isWanted ? admitted : setAside).push_back(asset);

@@ -15,7 +15,7 @@ inline const QString kRecoverySuggestionKey = QStringLiteral("NSLocalizedRecover
 /// Why the backup may not run now; no error when it may.
 platform::Error checkCondition();
 
-/// The assets that are not backed up and that the user wants backed up, in their order.
-ZVAssetInfoList admittedAssets(const ZVPhotoFilterManager::Result& lists);
+/// Those that the user wants backed up, in their order.
+ZVAssetInfoList admittedAssets(const ZVAssetInfoList& assets);
 
 }  // namespace backup

@@ -140,6 +140,7 @@ void ZVAlbumBackupManager::onLogin(int64_t uin) {
   // Our tasks are never stored, so nobody comes back for the copy that a kill has left.
   ZVCompressManager::sharedInstance()->removeCopiesOfTasks(kTaskIdPrefix);
   lists_.reset(session_->history->load());
+  announced_ = session_->history->loadAnnounced();
   session_->store.backupPaused() ? setStatus(Status::paused) : evaluate();
 }
 
@@ -150,7 +151,7 @@ void ZVAlbumBackupManager::onLogout() {
   flushHistory();
   onCleanFailed();
   lists_.reset({});
-  announcedVideos_.clear();
+  announced_.clear();
   (void)backupError_.set({});
   backupDate_.set({});
   setStatus(Status::off);
@@ -243,7 +244,7 @@ void ZVAlbumBackupManager::setStatus(Status status) {
 
 void ZVAlbumBackupManager::doFilterAlbum() {
   const ZVPhotoFilterManager::ResultPtr found = ZVPhotoFilterManager::sharedInstance()->result();
-  const ZVAssetInfoList assets = backup::admittedAssets(*found);
+  const ZVAssetInfoList assets = backup::admittedAssets(assetsToSend(*found));
   ZVBackupAssetItemPtr running = backupingAssetItem_;
   if (running) {
     const ZVAssetInfoPtr asset = running->assetInfo();
@@ -266,6 +267,19 @@ void ZVAlbumBackupManager::doFilterAlbum() {
   lists_.rebuild(assets, found->losses, running);
   refused_ = {};
   cancelRetry();
+}
+
+/// What was announced may have arrived though we were stopped before we heard of it. It takes its
+/// turn, so that the service tells us and the history gets it.
+ZVAssetInfoList ZVAlbumBackupManager::assetsToSend(
+    const ZVPhotoFilterManager::Result& found) const {
+  if (announced_.isEmpty()) return found.unbackupAssetInfos;
+  ZVAssetInfoList assets;
+  std::ranges::copy_if(
+      found.inCloudAssetInfos, std::back_inserter(assets),
+      [this](const ZVAssetInfoPtr& asset) { return announced_.contains(asset->contentID()); });
+  std::ranges::copy(found.unbackupAssetInfos, std::back_inserter(assets));
+  return assets;
 }
 
 void ZVAlbumBackupManager::cancelRetry() {
@@ -339,10 +353,12 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
                     UploadRun::Automatic{
                         .uin = session_->uin,
                         .digestsOfOriginal = digests,
-                        .announcedBefore = announcedVideos_.value(contentID),
+                        .announcedBefore = announced_.value(contentID),
                         .announced =
                             [this, contentID, isCompressed](const ZelvarFilePtr& file) {
-                              if (isCompressed) announcedVideos_.insert(contentID, copyOf(*file));
+                              const auto video = isCompressed ? copyOf(*file) : nullptr;
+                              announced_.insert(contentID, video);
+                              session_->history->noteAnnounced(contentID, video);
                               postLater(ZVAlbumBackupDidStartedNotification);
                             },
                         .progressed = [] { postLater(ZVAlbumBackupDidChangedNotification); }}});
@@ -391,7 +407,8 @@ void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoP
   item->setFileName(task->fileName());
   backupDate_.set(platform::now());
   lists_.markSucceeded(item, lastHashed_.contentID);
-  announcedVideos_.remove(lastHashed_.contentID);
+  announced_.remove(lastHashed_.contentID);
+  unstored_ << lastHashed_.contentID;
   retries_ = 0;
   saveHistory_.plan(kHistoryDelaySeconds, [this] { storageSuccessAssetItems(); });
   if (lists_.queuedCount() == 0) saveHistory_.runNow();  // the reminders ask for the total now
@@ -427,8 +444,8 @@ void ZVAlbumBackupManager::storageSuccessAssetItems() {
   if (const int64_t bytes = std::exchange(sentImageBytes_, 0)) {
     ZVBackupSizeManager::addUploadImageSize(bytes, session_->uin);
   }
-  historyQueue_.async(
-      [items = lists_.succeeded(), history = session_->history] { history->store(items); });
+  historyQueue_.async([items = lists_.succeeded(), added = std::exchange(unstored_, {}),
+                       history = session_->history] { history->store(items, added); });
 }
 
 void ZVAlbumBackupManager::flushHistory() {

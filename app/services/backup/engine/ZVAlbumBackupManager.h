@@ -8,6 +8,7 @@
 #include "app/services/backup/engine/BackupHistory.h"
 #include "app/services/backup/engine/BackupLists.h"
 #include "app/services/backup/engine/ZVAlbumBackupStore.h"
+#include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
@@ -87,6 +88,7 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   void evaluate();
   void setStatus(Status status);
   void doFilterAlbum();
+  ZVAssetInfoList assetsToSend(const ZVPhotoFilterManager::Result& found) const;
   void planRetry();
   void cancelRetry();
 
@@ -125,9 +127,10 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
     QString contentID;
     QList<QByteArray> digests;
   } lastHashed_;
-  /// By contentID: what was announced for a video that is to be compressed, until its upload has
-  /// succeeded.
-  QHash<QString, ZelvarFilePtr> announcedVideos_;
+  /// What was announced to the cloud, until the upload has succeeded.
+  BackupHistory::Announced announced_;
+  /// The contentIDs of what has succeeded since the history was last stored.
+  QStringList unstored_;
   /// The smallest content that the cloud has refused for its size since the queue was rebuilt. What
   /// is as large fails unread: a full cloud would cost the battery a whole library each time.
   struct {

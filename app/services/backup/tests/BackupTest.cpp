@@ -352,7 +352,7 @@ TEST_F(Backup, AVideoArrivesOnceThoughOnlyOneOfItsExportsSucceeds) {
     EXPECT_EQ(weak.cloudFiles().size(), number);
   }
 
-  // A kill takes what the engine knew of the first attempt.
+  // Also after a kill.
   while (!isUnconfirmed(false)) ASSERT_LT(number, 20);
   weak.phone.kill();
   spoilExports(true);
@@ -674,6 +674,35 @@ TEST_F(Backup, AnUploadEndsOnceAnotherPhoneHasBroughtTheContent) {
   EXPECT_TRUE(history.first()->isBackedUpBefore()) << "the rest was not sent";
 }
 
+/// The phone is stopped before it hears of that.
+TEST_F(Backup, APhotoThatHasArrivedStandsInTheHistory) {
+  const auto interrupt = [&](const base::Block& stop, const base::Block& goOn) {
+    const std::string photo = backup.add();
+    const size_t before = backup.checks();
+    addFault(Fault::late, "2803", 1, 5000);
+    backup.switchBackupOn();
+    ASSERT_TRUE(backup.waitUntil([&] { return backup.checks() > before; }));
+    stop();
+    backup.putInCloud(photo);
+    goOn();
+    tell(&ZVAlbumBackupManager::refreshLibraryList);
+    backup.settle();
+    tell(&ZVAlbumBackupManager::resumeBackup);
+    backup.settle();
+    Names history;
+    for (const ZVBackupAssetItemPtr& item : backup.engine().successAssetItems())
+      history.insert(item->fileName().toStdString());
+    EXPECT_TRUE(history.contains(photo));
+    EXPECT_EQ(status(), Status::finished);
+  };
+  interrupt([&] { tell(&ZVAlbumBackupManager::pauseBackup); }, [] {});
+  interrupt([&] { phone.kill(); }, [&] { phone.start(); });
+  const size_t checks = backup.checks();
+  phone.restart();
+  backup.settle();
+  EXPECT_EQ(backup.checks(), checks) << "the history has them";
+}
+
 TEST_F(Backup, ACompressedUploadGoesOnThoughTheCloudListsTheOriginal) {
   backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
   compressVideos(backup);
@@ -878,7 +907,7 @@ TEST_F(Backup, APhotoJoinsALongHistoryThoughNotAllOfItIsWrittenAnew) {
     for (int number = 0; number < 1500; number += 70) {
       for (int each = 0; each < 70; ++each) lists.markSucceeded(item(number + each), {});
       lists.markSucceeded(item(number / 2), {});
-      store.store(lists.succeeded());
+      store.store(lists.succeeded(), {});
       BackupLists loaded;
       loaded.reset(BackupHistory(World::kOtherUser).load());
       ASSERT_EQ(ids(loaded.succeeded()), ids(lists.succeeded())) << number;

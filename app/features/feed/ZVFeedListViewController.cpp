@@ -168,7 +168,9 @@ void ZVFeedListViewController::observeChanges() {
     if (isVisible() && !loader_->didReceviedNetworkRespondse() && !hasData()) loadingTip_.show();
   });
   observe(kNoteDeleteSuccessNotification, [this] { shouldRefreshAfterViewAppear = true; });
-  for (const QString& name : {kCloudTaskFinishedNotification, kNoteUploadSuccessNotification}) {
+  // The service writes the titles of the entries, so a deletion leaves them with a wrong number.
+  for (const QString& name :
+       {kCloudTaskFinishedNotification, kNoteUploadSuccessNotification, kFileRemovedNotification}) {
     observe(name, [this] {
       hasOwnChange_ = true;
       if (calls_.isPlanned("own change")) return;
@@ -179,8 +181,8 @@ void ZVFeedListViewController::observeChanges() {
   }
 }
 
-/// What this phone has added comes in by itself, unless the user is reading further down. While the
-/// list loads, a check would announce what is on its way; the end of the load looks again.
+/// What this phone has changed comes in by itself, unless the user is reading further down. While
+/// the list loads, a check would announce what is on its way; the end of the load looks again.
 void ZVFeedListViewController::showChanges() {
   if (loader_->isLoadingFeedList()) return;
   const bool hasOwnChange = std::exchange(hasOwnChange_, false);

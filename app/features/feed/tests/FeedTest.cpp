@@ -489,6 +489,16 @@ TEST_F(FeedTest, AFailedReloadDoesNotHideWhyADeletionHasFailed) {
   EXPECT_TRUE(driver.sees("删除失败"));
 }
 
+TEST_F(FeedTest, AnEntryCountsWhatADeletionHasLeft) {
+  addFiles({"a.txt", "b.txt"});
+  open();
+  EXPECT_TRUE(driver.sees(ui::containing("上传了2个文件")));
+  tap(kMenu);
+  chooseInMenu("删除");
+  tap("删除1个文件");
+  EXPECT_TRUE(driver.sees(ui::containing("上传了1个文件")));
+}
+
 TEST_F(FeedTest, ADeletedFileDoesNotComeBackWithTheNextPage) {
   addEntries(14);
   open();

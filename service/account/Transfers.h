@@ -37,7 +37,6 @@ void expectFile(Account& account, const Entry& folder, const Request& request, R
     account.promised.push_back(file);
     return;
   }
-  account.contents.expectRoom(file.size);
   const ContentAddress& address = account.links.address();
   reply.set_check_key(expected.checkKey);
   reply.set_server_name(address.host);

@@ -72,6 +72,7 @@ Uploads::Expected Uploads::announce(uint64_t sender, const Entry& folder, const 
     asked.reset();
     return before;
   }
+  contents_.expectRoom(file.size);  // one that goes on has taken some of it
   const int64_t forgotten = now - kForgottenAfterMs;
   run(database_,
       "INSERT OR IGNORE INTO released SELECT sha FROM upload WHERE asked < ? AND NOT done",

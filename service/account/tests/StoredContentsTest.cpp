@@ -145,6 +145,23 @@ TEST_F(StoredContentsTest, TakesNoMoreThanTheDiskDoesAndSaysSo) {
   });
 }
 
+TEST_F(StoredContentsTest, AnUploadGoesOnInTheRoomThatItsOwnBeginningHasLeft) {
+  steps([this] {
+    int64_t room = 1'000'000;
+    cloud->setStore({.room = [&] { return room; }});
+    const auto announce = [this](const char* name) {
+      const auto request = upload(ada->root(), name, std::string(600'000, *name));
+      return ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request).check_key();
+    };
+    const std::string key = announce("film");
+    room = 500'000;
+    EXPECT_EQ(announce("film"), key);
+    EXPECT_EQ(announce("other"), "");
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::noSpace));
+    cloud->setStore({});
+  });
+}
+
 TEST_F(StoredContentsTest, TextsLeaveAFullDiskTheRoomToDeleteThem) {
   steps([this] {
     zelvar::NoteAddMsgReq add;

@@ -3,7 +3,8 @@
 #include <QDir>
 #include <QUrlQuery>
 
-#include "base/RandomSource.h"
+#include "base/Digest.h"
+#include "base/Text.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
@@ -126,24 +127,27 @@ void OfficeApp::load(const Document& document) {
 }
 
 void OfficeApp::edit(const Document& document, const QByteArray& content) {
-  // Under its own name, which tells programs what it is, where no other edit lies and no cache is
-  // cleared.
+  // Under its own name, which tells programs what it is, and where no cache is cleared. What an
+  // earlier edit has left there goes on, unless somebody has written the document since.
+  const std::string edit = base::sha1((document.returnCode.toUtf8() + content).toStdString());
   const QString folder =
-      platform::rootFolder() + "/office/" + QString::fromStdString(base::random().uuid());
+      platform::rootFolder() + "/office/" + QString::fromStdString(base::toHex(edit.substr(0, 8)));
   const Copy copy{.folder = folder,
                   .path = folder + '/' + platform::files::safeName(document.name),
                   .before = content};
-  if (!platform::files::createFolder(folder) || !platform::files::replace(copy.path, content)) {
-    return fail("文档无法保存到本机");
-  }
+  const bool goesOn = platform::files::read(copy.path).value_or(content) != content;
+  const bool isThere = goesOn || (platform::files::createFolder(folder) &&
+                                  platform::files::replace(copy.path, content));
+  if (!isThere) return fail("文档无法保存到本机");
   renewal_.repeat(kRenewalSeconds, [this, document] {
     changeLock(document, "REFRESH_LOCK", [](const HttpResponse&) {});
   });
   platform::Application::shared()->urlOpener().open(Url::fromFile(copy.path));
   decide({.action = "编辑文档",
           .title = document.name,
-          .text =
-              "请在电脑上的程序里修改并保存，然后点“同意”写回云端；“拒绝”不做修改。\n" + copy.path},
+          .text = QString(goesOn ? "上次的修改还没有写回，已经打开。" : "") +
+                  "请在电脑上的程序里修改并保存，然后点“同意”写回云端；“拒绝”不做修改。\n" +
+                  copy.path},
          [this, document, copy](bool agreed) {
            renewal_.cancel();
            if (agreed) {
@@ -151,7 +155,7 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
              return Url();
            }
            const bool isChanged = platform::files::read(copy.path) != copy.before;
-           isChanged ? fail(kNotWritten + copy.path) : remove(copy);
+           isChanged ? offerToDelete(copy) : remove(copy);
            leave(document);
            return Url();
          });
@@ -187,7 +191,11 @@ void OfficeApp::write(const Document& document, const Copy& copy, const QByteArr
 }
 
 void OfficeApp::offerToRetry(const QString& problem, const Document& document, const Copy& copy) {
-  fail(problem + copy.path, weakly([this, document, copy] { save(document, copy); }));
+  fail(problem + copy.path, "重试", weakly([this, document, copy] { save(document, copy); }));
+}
+
+void OfficeApp::offerToDelete(const Copy& copy) {
+  fail(kNotWritten + copy.path, "删除", weakly([this, copy] { remove(copy); }));
 }
 
 void OfficeApp::finish(const Document& document, const Copy& copy) {
@@ -197,8 +205,8 @@ void OfficeApp::finish(const Document& document, const Copy& copy) {
 
 /// A program may have saved the text beside it, in its own format. Its locks there are hidden.
 void OfficeApp::remove(const Copy& copy) {
-  const QStringList saved = QDir(copy.folder).entryList(QDir::Files);
-  if (saved.size() > 1) return fail(kNotWritten + copy.folder);
+  platform::files::remove(copy.path);
+  if (!QDir(copy.folder).isEmpty(QDir::Files)) return fail(kNotWritten + copy.folder);
   platform::files::remove(copy.folder);
 }
 
@@ -209,10 +217,10 @@ void OfficeApp::leave(const Document& document) {
   });
 }
 
-void OfficeApp::fail(const QString& text, const base::Block& retry) {
+void OfficeApp::fail(const QString& text, const QString& button, const base::Block& pressed) {
   const auto alert = ui::Alert::make(name(), text);
   alert->addCancel("知道了");
-  if (retry) alert->addButton("重试", ui::AlertButton::normal, retry);
+  if (pressed) alert->addButton(button, ui::AlertButton::normal, pressed);
   alert->show();
 }
 

@@ -24,9 +24,10 @@ class OfficeApp final : public CompanionApp {
     /// The token was given for opening it.
     bool isAuthorised = false;
   };
-  /// What a program of this computer edits.
+  /// What a program of this computer edits. It stays until the cloud has the changes, or the user
+  /// deletes them.
   struct Copy {
-    QString folder;  // of its own, and there until the cloud has the changes
+    QString folder;  // of its own
     QString path;
     QByteArray before;
   };
@@ -42,16 +43,17 @@ class OfficeApp final : public CompanionApp {
   void save(const Document& document, const Copy& copy);
   void write(const Document& document, const Copy& copy, const QByteArray& changed);
   void offerToRetry(const QString& problem, const Document& document, const Copy& copy);
+  void offerToDelete(const Copy& copy);
   void finish(const Document& document, const Copy& copy);
-  /// What was changed lies nowhere else, so only what the cloud has goes.
+  /// With its folder, unless there is more in it.
   void remove(const Copy& copy);
   void leave(const Document& document);
 
   void changeLock(const Document& document, const QByteArray& how, const Answer& answer);
   void send(const Document& document, const QByteArray& method, const QString& part,
             platform::HttpHeaders headers, const QByteArray& body, const Answer& answer);
-  /// Offers the retry, if there is one.
-  void fail(const QString& text, const base::Block& retry = {});
+  /// The button is beside the one that only closes the message.
+  void fail(const QString& text, const QString& button = {}, const base::Block& pressed = {});
 
   /// To be opened once the user has authorised this app.
   std::optional<Document> waiting_;

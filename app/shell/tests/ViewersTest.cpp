@@ -204,27 +204,32 @@ TEST_F(Viewers, TheOfficeAppIsAuthorisedAnewForTheDocumentOfAnotherAccount) {
   EXPECT_TRUE(areCopiesGone()) << "nobody has changed them";
 }
 
-TEST_F(Viewers, TheOfficeAppTellsThatAChangeIsNotInTheCloudAndKeepsIt) {
-  world.addFile("plan.docx", "old");
+TEST_F(Viewers, TheOfficeAppGoesOnWithAChangeThatIsNotInTheCloud) {
+  const std::string id = world.addFile("plan.docx", "old");
   QString copy;
+  std::optional<QByteArray> text;
   phone.run([&] {
     Application::shared()->urlOpener().install("file", [&](const platform::Url& document) {
       copy = document.path();
-      platform::files::remove(copy);
+      text = platform::files::read(copy);
     });
   });
   editInOfficeApp("plan.docx");
+  phone.run([&] { platform::files::remove(copy); });
   tap({"同意"});
   driver.waitFor("没有写回云端，无法读取\n" + copy);
   tap({"知道了"});
 
-  const QString first = copy;
-  phone.run([&] { platform::files::replace(first, "new"); });
-  editAgain();
-  EXPECT_NE(copy, first);
-  phone.run([] { CloudSettingManager::sharedManager()->clearFileCache(); });
+  phone.run([&] {
+    platform::files::replace(copy, "new");
+    CloudSettingManager::sharedManager()->clearFileCache();
+  });
   driver.wait(1);
-  EXPECT_EQ(phone.get([&] { return platform::files::read(first); }), "new");
+  editAgain();
+  EXPECT_EQ(text, "new");
+  phone.screenshot("office-app-again");
+  tap({"同意"});
+  EXPECT_EQ(digestOf(id), base::sha1("new"));
 }
 
 TEST_F(Viewers, TheOfficeAppTellsWhereAChangeLiesThatItDoesNotWriteBack) {
@@ -241,7 +246,8 @@ TEST_F(Viewers, TheOfficeAppTellsWhereAChangeLiesThatItDoesNotWriteBack) {
   editInOfficeApp("plan.docx");
   tap({"拒绝"});
   EXPECT_TRUE(driver.sees("修改没有写回云端，仍保存在\n" + folder + "/plan.docx"));
-  tap({"知道了"});
+  tap({"删除"});
+  EXPECT_TRUE(areCopiesGone());
   savedName = "plan.odt";
   editAgain();
   tap({"同意"});

@@ -19,7 +19,10 @@ namespace {
 
 /// Takes less than a second.
 constexpr int64_t kLargestReadAgain = 256 << 20;
+/// Of an upload; the shorter one while others need its room.
 constexpr auto kLongestPause = std::chrono::days(30);
+constexpr auto kPauseOnFullDisk = std::chrono::days(1);
+constexpr int64_t kLittleRoom = 1 << 30;
 
 bool isOpenAt(const base::File& file, const fs::path& path) {
   struct stat open {};
@@ -63,6 +66,7 @@ ContentStore::ContentStore(fs::path folder, SmallContents smallContents)
   // A power cut would take the names of a new journal and of new folders, with all that is in them.
   if (!syncFolders(folder_ / "journal"))
     base::logError("content", "cannot sync " + folder_.string());
+  dropAbandoned();  // on a full disk no upload begins, which would do it
 }
 
 fs::path ContentStore::wholeFolder(const fs::path& folder) {
@@ -79,7 +83,8 @@ fs::path ContentStore::arrivingPath(std::string_view name) const {
 }
 
 void ContentStore::dropAbandoned() const {
-  const auto oldest = fs::file_time_type::clock::now() - kLongestPause;
+  const auto longest = room() < kLittleRoom ? kPauseOnFullDisk : kLongestPause;
+  const auto oldest = fs::file_time_type::clock::now() - longest;
   std::error_code error;
   for (fs::directory_iterator each(folder_ / "arriving", error), end; !error && each != end;
        each.increment(error)) {

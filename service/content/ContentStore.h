@@ -50,7 +50,7 @@ class ContentStore {
 
   /// Where a content grows until it is whole.
   std::filesystem::path arrivingPath(std::string_view name) const;
-  /// Removes what nobody has gone on with for a month.
+  /// Removes what nobody has gone on with for a month, on a nearly full disk for a day.
   void dropAbandoned() const;
   /// Makes the whole, verified file that was opened at arrivingPath(name) the content. When another
   /// upload has moved it already, what lies there now is not this file and is left alone.

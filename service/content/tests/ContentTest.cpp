@@ -20,6 +20,7 @@
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
+#include "service/common/testing/SmallDisk.h"
 #include "service/content/DownloadEndpoint.h"
 #include "service/content/UploadEndpoint.h"
 #include "service/content/tests/UploadByHand.h"
@@ -116,6 +117,12 @@ TEST_F(ContentTest, AnUploadThatNobodyGoesOnWithDoesNotFillTheDiskForEver) {
   expectIn(announce(content), "\"uploadeddatalen\": 524288");
   pauseFor(20);
   expectIn(announce(content), "\"uploadeddatalen\": 0");
+
+  send(content, announce(content), 1, 0, block(0));
+  pauseFor(2);
+  const SmallDisk nearlyFull(1 << 30);
+  const Content next(folder_.path(), rights());
+  EXPECT_TRUE(std::filesystem::is_empty(folder_ / "arriving")) << "others need its room";
 }
 
 TEST_F(ContentTest, GivesTheRangesThatExist) {

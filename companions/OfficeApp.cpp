@@ -191,7 +191,8 @@ void OfficeApp::write(const Document& document, const Copy& copy, const QByteArr
 }
 
 void OfficeApp::offerToRetry(const QString& problem, const Document& document, const Copy& copy) {
-  fail(problem + copy.path, "重试", weakly([this, document, copy] { save(document, copy); }));
+  fail(problem + copy.path, "重试", weakly([this, document, copy] { save(document, copy); }),
+       weakly([this, document] { leave(document); }));
 }
 
 void OfficeApp::offerToDelete(const Copy& copy) {
@@ -217,9 +218,10 @@ void OfficeApp::leave(const Document& document) {
   });
 }
 
-void OfficeApp::fail(const QString& text, const QString& button, const base::Block& pressed) {
+void OfficeApp::fail(const QString& text, const QString& button, const base::Block& pressed,
+                     const base::Block& closed) {
   const auto alert = ui::Alert::make(name(), text);
-  alert->addCancel("知道了");
+  alert->addCancel("知道了", closed);
   if (pressed) alert->addButton(button, ui::AlertButton::normal, pressed);
   alert->show();
 }

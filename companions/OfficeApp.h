@@ -52,8 +52,9 @@ class OfficeApp final : public CompanionApp {
   void changeLock(const Document& document, const QByteArray& how, const Answer& answer);
   void send(const Document& document, const QByteArray& method, const QString& part,
             platform::HttpHeaders headers, const QByteArray& body, const Answer& answer);
-  /// The button is beside the one that only closes the message.
-  void fail(const QString& text, const QString& button = {}, const base::Block& pressed = {});
+  /// The button is beside the one that closes the message.
+  void fail(const QString& text, const QString& button = {}, const base::Block& pressed = {},
+            const base::Block& closed = {});
 
   /// To be opened once the user has authorised this app.
   std::optional<Document> waiting_;

@@ -88,12 +88,13 @@ class Viewers : public RealAppTest {
     driver.waitFor("编辑文档");
   }
 
-  void editAgain() {
-    phone.run([] {
+  /// From this device, or with a suffix from another.
+  void editAgain(const QString& suffix = {}) {
+    phone.run([&] {
       platform::UrlOpener& opener = Application::shared()->urlOpener();
       const QList<platform::Url> opened = opener.opened();
       for (const platform::Url& url : opened) {
-        if (url.scheme() == "ms-word") opener.open(url);
+        if (url.scheme() == "ms-word") opener.open(platform::Url(url.text() + suffix));
       }
     });
     driver.waitFor("编辑文档");
@@ -230,6 +231,17 @@ TEST_F(Viewers, TheOfficeAppGoesOnWithAChangeThatIsNotInTheCloud) {
   phone.screenshot("office-app-again");
   tap({"同意"});
   EXPECT_EQ(digestOf(id), base::sha1("new"));
+}
+
+TEST_F(Viewers, TheOfficeAppLeavesADocumentToOthersWhenItsUserGivesUpWritingBack) {
+  world.addFile("plan.docx", "old");
+  phone.run([] {
+    Application::shared()->urlOpener().install(
+        "file", [](const platform::Url& document) { platform::files::remove(document.path()); });
+  });
+  editInOfficeApp("plan.docx");
+  tap({"同意", "知道了"});
+  editAgain("2");
 }
 
 TEST_F(Viewers, TheOfficeAppTellsWhereAChangeLiesThatItDoesNotWriteBack) {

@@ -2,8 +2,8 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/items/CloudItems.h"
+#include "app/common/items/ItemOrder.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shared/filelist/ItemOrder.h"
 #include "app/shared/filelist/TypeListViews.h"
 #include "app/shared/screens/cells/ZVBaseListCollectionViewCell.h"
 #include "app/shared/views/bars/ZVUploadToolBar.h"

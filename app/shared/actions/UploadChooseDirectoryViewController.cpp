@@ -6,6 +6,7 @@
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/items/CloudItems.h"
+#include "app/common/items/ItemOrder.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/actions/UploadChooseDirectoryCells.h"
 #include "app/shared/actions/ZVUIAddFolderAction.h"
@@ -32,6 +33,16 @@ constexpr double kBarHeight = 56;
 constexpr double kMargin = 10;
 constexpr double kFooterHeight = 40;
 constexpr QSizeF kButtonSize(120, 36);
+
+/// In the order of the Files tab.
+template <class Items>
+ZelvarItemList sorted(const Items& items) {
+  ListSection section(items.begin(), items.end());
+  sortItems(section, ItemOrder::newestFirst);
+  ZelvarItemList list;
+  for (const ListItem& item : section) list << item.as<ZelvarItem>();
+  return list;
+}
 
 }  // namespace
 
@@ -195,8 +206,8 @@ void Chooser::fetchList() {
 void Chooser::showList(const ZelvarDirList& dirs, const ZelvarFileList& files) {
   std::unordered_multimap<size_t, ZelvarItemPtr> filtered;
   for (const ZelvarItemPtr& item : options_.filterDirsOrFiles) filtered.emplace(item->hash(), item);
-  fileObjects_ = ZelvarItemList(dirs.begin(), dirs.end());
-  if (shouldShowFiles_) fileObjects_ << ZelvarItemList(files.begin(), files.end());
+  fileObjects_ = sorted(dirs);
+  if (shouldShowFiles_) fileObjects_ << sorted(files);
   fileObjects_.removeIf([&](const ZelvarItemPtr& item) {
     const auto [first, last] = filtered.equal_range(item->hash());
     return std::any_of(first, last,

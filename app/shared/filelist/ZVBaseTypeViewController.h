@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/common/items/ItemOrder.h"
 #include "app/shared/filelist/FileActionsViewController.h"
-#include "app/shared/filelist/ItemOrder.h"
 #include "app/shared/filelist/TypeListViews.h"
 #include "platform/foundation/queues/Timer.h"
 #include "sdk/cloud/model/ModelTypes.h"

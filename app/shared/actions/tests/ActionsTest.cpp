@@ -319,6 +319,20 @@ TEST_F(Actions, TheChooserReadsItsFolderOnceThereIsANetwork) {
   driver.waitFor("inner");
 }
 
+TEST_F(Actions, TheChooserListsTheNewestFolderFirst) {
+  for (const char* name : {"older", "newer"}) {  // the cache keeps them as they came
+    world.addFolder(name);
+    itemsIn();
+    driver.wait(2);
+  }
+  phone.restart();
+  auto& caller = phone.show<Caller>();
+  phone.run([&] { caller.present(Chooser::inNavigation({&caller, "移动"}), true); });
+  driver.waitFor("newer");
+  driver.settle();
+  EXPECT_LT(driver.frameOf("newer").top(), driver.frameOf("older").top());
+}
+
 TEST_F(Actions, TheChooserHidesWhatMovesAndOpensANewFolder) {
   const std::string outer = world.addFolder("outer");
   world.addFolder("moved", outer);

@@ -1,4 +1,4 @@
-#include "app/shared/filelist/ItemOrder.h"
+#include "app/common/items/ItemOrder.h"
 
 #include <algorithm>
 #include <numeric>

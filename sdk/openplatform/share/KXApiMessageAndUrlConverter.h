@@ -15,6 +15,7 @@ class KXApiMessageAndUrlConverter {
   static std::optional<Outgoing> urlWithMessage(const KXApiMessage& message);
   /// None for a link that is no request or result. Any app can send one: all of it is untrusted.
   static std::optional<KXApiMessage> messageWithUrl(const platform::Url& url);
-  /// The message on the pasteboard, when the link refers to it.
+  /// For an app that is handed whole messages: the one on the pasteboard, when the link refers to
+  /// it. As untrusted.
   static std::optional<KXApiMessage> messageWithUrlUsedClipboard(const platform::Url& url);
 };

@@ -28,7 +28,7 @@ class DownloadRequestOperation final
     int64_t size = 0;
     DownloadHeaderProvider header;
     TZDownloadStrategyResultPtr strategy;
-    /// Asks for what is missing from the target file; else only the caller's headers can.
+    /// For callers whose headers name no range: asks for what is missing from the target file.
     bool asksForRest = false;
   };
   /// Bytes of the resource in the file so far, its size or -1, and the piece that has just come.

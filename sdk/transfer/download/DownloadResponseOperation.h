@@ -99,7 +99,8 @@ class ImageDecodeResponseOperation final : public DownloadResponseOperation {
   bool needsContent(const DownloadRequestOperation&) const override { return true; }
 };
 
-/// Makes a QImage of WebP alone, whose file it removes then. Whatever else arrives stays as it is.
+/// For callers that read no WebP: makes a QImage of it and removes its file. Whatever else arrives
+/// stays as it is.
 class WebpDecodeResponseOperation final : public DownloadResponseOperation {
  public:
   using DownloadResponseOperation::DownloadResponseOperation;

@@ -175,8 +175,10 @@ void OfficeApp::save(const Document& document, const Copy& copy) {
 
 /// The lock ends while the computer sleeps, and with the cloud. Another may have written since.
 void OfficeApp::write(const Document& document, const Copy& copy, const QByteArray& changed) {
-  const auto written = [this, document, copy](const HttpResponse& response) {
-    response.status == 200 ? finish(document, copy) : offerToRetry(kNotWritten, document, copy);
+  const auto written = [this, document, copy, changed](const HttpResponse& response) {
+    if (response.status != 200) return offerToRetry(kNotWritten, document, copy);
+    // Its program may have saved once more on the way.
+    save(document, {.folder = copy.folder, .path = copy.path, .before = changed});
   };
   const auto compare = [this, document, copy, changed, written](const HttpResponse& current) {
     // What an earlier try has written, without an answer, is no other's.

@@ -148,16 +148,26 @@ TEST_F(Viewers, TheOfficeAppsReturnLinkOpensTheFileAlsoAfterAKill) {
 TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
   const std::string id = world.addFile("plan.docx", "old");
   // The computer's own program, and a person who saves.
-  phone.run([] {
-    Application::shared()->urlOpener().install("file", [](const platform::Url& document) {
-      platform::files::replace(document.path(), "new");
+  QString copy;
+  const auto save = [&](const char* text) { platform::files::replace(copy, text); };
+  phone.run([&] {
+    Application::shared()->urlOpener().install("file", [&](const platform::Url& document) {
+      copy = document.path();
+      save("new");
     });
   });
   editInOfficeApp("plan.docx");
   phone.screenshot("office-app");
-  tap({"同意"});
-  driver.waitFor("编辑");
-  EXPECT_EQ(digestOf(id), base::sha1("new"));
+  driver.tap("同意");
+  const auto arrives = [&](const char* text) {
+    for (int i = 0; i < 200 && digestOf(id) != base::sha1(text); ++i) driver.wait(0.05);
+    return digestOf(id) == base::sha1(text);
+  };
+  EXPECT_TRUE(arrives("new"));
+  phone.run([&] { save("once more"); });  // before the answer is here
+  EXPECT_TRUE(arrives("once more"));
+  driver.wait(2);
+  EXPECT_TRUE(areCopiesGone());
 }
 
 TEST_F(Viewers, TheOfficeAppWritesBackAfterAnOutageUnlessAnotherHasWrittenMeanwhile) {

@@ -15,6 +15,7 @@
 #include "app/shared/views/controls/ZVSlider.h"
 #include "app/testing/AppTest.h"
 #include "platform/foundation/DeviceFacts.h"
+#include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "samples/Photo.h"
@@ -336,6 +337,27 @@ TEST_F(PhotosTab, TheListOfATagLoadsItsPagesAlsoAfterAFailure) {
   EXPECT_EQ(count(), 50);
 }
 
+void showAsTab(app::testing::Phone& phone) {
+  phone.run([&] {
+    const auto bar = std::make_shared<ui::TabBarController>();
+    bar->setPages({std::make_shared<ui::NavigationController>(Timeline::make())});
+    phone.window().setRootController(bar);
+  });
+}
+
+TEST(PhotosTabOfAPhone, AdvisesToSwitchTheBackupOnOnlyWhileItIsOff) {
+  app::testing::World world;
+  app::testing::BackupPhone roll(world, {.launched = applyAppearance});
+  const ui::Driver& driver = roll.phone.driver();
+  const ui::Target advice = ui::containing("开启相册备份");
+  showAsTab(roll.phone);
+  driver.waitFor(advice);
+  roll.switchBackupOn(1);
+  driver.wait(1);
+  EXPECT_TRUE(driver.sees("还没有照片"));
+  EXPECT_FALSE(driver.sees(advice));
+}
+
 TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   app::testing::World world;
   app::testing::BackupPhone roll(world, {.launched = applyAppearance});
@@ -345,13 +367,7 @@ TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   roll.putInCloud(roll.add(), false);
   roll.filter().doRefreshCloudAlbum();
   roll.settle();
-  const auto show = [&] {
-    roll.phone.run([&] {
-      const auto bar = std::make_shared<ui::TabBarController>();
-      bar->setPages({std::make_shared<ui::NavigationController>(Timeline::make())});
-      roll.phone.window().setRootController(bar);
-    });
-  };
+  const auto show = [&] { showAsTab(roll.phone); };
   show();
   const ui::Target reminder = ui::containing("未备份");
   driver.waitFor(reminder);
@@ -387,6 +403,12 @@ TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   roll.add();
   roll.settle();
   EXPECT_TRUE(driver.sees(reminder));
+  using platform::photos::Authorization;
+  for (const auto access : {Authorization::denied, Authorization::authorized}) {
+    roll.phone.run([&] { platform::photos::PhotoLibrary::shared()->setAuthorization(access); });
+    roll.settle();
+    EXPECT_EQ(driver.sees(reminder), access == Authorization::authorized);
+  }
   roll.switchBackupOn(1);
   driver.wait(1);
   EXPECT_FALSE(driver.sees(reminder)) << "the backup takes care of it";

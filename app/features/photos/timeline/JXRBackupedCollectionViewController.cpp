@@ -9,6 +9,7 @@
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
+#include "app/services/local/ZVAlbumsManager.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"
 #include "app/shared/picker/ZVUploadActionViewController.h"
@@ -85,8 +86,9 @@ void Timeline::showAddSheet(ui::BarItem& plus) {
 }
 
 ZVEmptyView::Ptr Timeline::makeEmptyView() {
-  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_photo"), "还没有照片",
-                                         "开启相册备份，节约手机空间");
+  return ZVEmptyView::initWithEmptyImage(
+      ui::Image::named("img_empty_photo"), "还没有照片",
+      ZVImagePickerViewController::isBackupOn() ? QString() : "开启相册备份，节约手机空间");
 }
 
 // --- Loading ---
@@ -128,7 +130,13 @@ void Timeline::observeChanges() {
   observe(kCloudNewsNotification, [this] { refreshWhenShown(); });
   observe(kPhotoPlaceEditedNotification, [this] { startLoad(true); });
   observe(kZVPhotoFilterFinishNotification, [this] { updateBackupBar(); });
-  observe(ZVAlbumBackupSettingDidChangedNotification, [this] { updateBackupBar(); });
+  // Also when access to the photos is given or taken away, which the filter does not tell.
+  observe(kZVLoadPhotoAssetsFinishNotification, [this] { updateBackupBar(); });
+  observe(ZVAlbumBackupSettingDidChangedNotification, [this] {
+    updateBackupBar();
+    closeEmptyView();  // its advice may be out of date
+    reloadThumbData();
+  });
   for (const QString& name :
        {kCloudTaskListRunningStateNotification, kCloudTaskListChangedNotification}) {
     observe(name, [this] {
@@ -169,7 +177,8 @@ void Timeline::updateBackupBar() {
   if (!backupBar_) return;
   const auto& filter = ZVPhotoFilterManager::sharedInstance();
   // While uploads run, the filter is always a few photos behind them.
-  const bool mayShow = !isEditing() && filter->cloudAssetFilterComplete() &&
+  const bool mayShow = !isEditing() && ZVAlbumsManager::albumLibraryAccessible() &&
+                       filter->cloudAssetFilterComplete() &&
                        !ZVImagePickerViewController::isBackupOn() &&
                        !ZVUploadManager::sharedInstance()->runningStatus();
   const qsizetype count = mayShow ? std::ssize(*ZVImagePickerViewController::notBackedUp()) : 0;

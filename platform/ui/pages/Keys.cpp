@@ -7,6 +7,7 @@
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/PageController.h"
 #include "platform/ui/pages/TopPage.h"
 #include "platform/ui/text/TextInput.h"
 #include "platform/ui/touch/TouchRouter.h"
@@ -185,8 +186,11 @@ bool scroll(ScrollKey key) {
   if (!view) return false;
   TouchRouter& touches = screen.touches();
   if (key == home || key == end) {
-    if (view->isPaging()) return false;
     touches.wheelEnd();
+    if (view->isPaging()) {
+      auto* const pages = dynamic_cast<PageController*>(view->nearestController());
+      return pages && pages->turnToEnd(key == home);
+    }
     view->setOffset(
         {view->offset().x(), (isBack ? view->smallestOffset() : view->largestOffset()).y()});
     return true;

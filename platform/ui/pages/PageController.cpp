@@ -90,6 +90,17 @@ void PageController::setPage(PagePtr page, bool forward, bool animated) {
   page->endAppearance();
 }
 
+bool PageController::turnToEnd(bool first) {
+  if (coming_) settle();
+  const auto source = source_.lock();
+  const PagePtr old = current_;
+  const PagePtr page = source && old ? source->pageAtEnd(*this, first) : nullptr;
+  if (!page) return false;
+  setPage(page);
+  source->didTurn(*this, *old);
+  return true;
+}
+
 void PageController::willBeginDragging(ScrollView&) {
   const auto source = source_.lock();
   if (!source || !current_ || coming_) return;

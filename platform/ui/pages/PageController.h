@@ -13,6 +13,8 @@ class PageSource {
   /// Null at the ends.
   virtual PagePtr pageBefore(PageController&, ViewController& page) = 0;
   virtual PagePtr pageAfter(PageController&, ViewController& page) = 0;
+  /// The first page or the last; null where no key leads there.
+  virtual PagePtr pageAtEnd(PageController&, bool /*first*/) { return nullptr; }
   virtual void didTurn(PageController&, ViewController& /*previous*/) {}
 };
 
@@ -25,6 +27,8 @@ class PageController : public ViewController, public ScrollDelegate {
   void setSource(Weak<PageSource> source) { source_ = source; }
   ViewController* page() const { return current_.get(); }
   void setPage(PagePtr page, bool forward = true, bool animated = false);
+  /// As the user's turn, at once; false when the source has no such page.
+  bool turnToEnd(bool first);
   ScrollView& scrollView() { return *scroll_; }
 
   void viewDidLoad() override;

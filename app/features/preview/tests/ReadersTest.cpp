@@ -7,6 +7,7 @@
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/Keys.h"
 
 namespace {
 
@@ -90,6 +91,24 @@ TEST_F(TextReader, TurnsPagesAndReopensAtTheLastOneRead) {
   open("book.TXT");
   EXPECT_EQ(page(), fourth);
   turn(-3);
+  EXPECT_EQ(page(), first);
+}
+
+TEST_F(TextReader, HomeAndEndTurnToTheFirstPageAndTheLast) {
+  QString text;
+  for (int line = 1; line <= 100; ++line) text += QString("山高月小 %1\n").arg(line);
+  openLocal("book.txt", text.toStdString());
+  const QString first = page();
+  const auto press = [&](ui::ScrollKey key) {
+    EXPECT_TRUE(phone.get([&] { return ui::scroll(key); }));
+    driver.settle();
+  };
+  press(ui::ScrollKey::end);
+  const QString last = page();
+  EXPECT_TRUE(last != first && text.endsWith(last)) << last.toStdString();
+  turn(-1);
+  EXPECT_TRUE(text.endsWith(page() + last));
+  press(ui::ScrollKey::home);
   EXPECT_EQ(page(), first);
 }
 

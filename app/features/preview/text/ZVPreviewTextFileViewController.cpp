@@ -113,6 +113,10 @@ ui::PagePtr ZVPreviewTextFileViewController::pageAfter(ui::PageController&,
   return readViewWithPage(numberOf(page) + 1);
 }
 
+ui::PagePtr ZVPreviewTextFileViewController::pageAtEnd(ui::PageController&, bool first) {
+  return readViewWithPage(first ? 0 : textModel_->pageCount() - 1);
+}
+
 void ZVPreviewTextFileViewController::didTurn(ui::PageController& pages, ui::ViewController&) {
   textModel_->setRecord(numberOf(*pages.page()));
   scrollIndicator_->setIndex(textModel_->record());

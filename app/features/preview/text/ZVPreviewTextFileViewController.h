@@ -29,6 +29,7 @@ class ZVPreviewTextFileViewController final : public ZVPreviewBaseFileViewContro
   ui::PagePtr readViewWithPage(int page);
   ui::PagePtr pageBefore(ui::PageController&, ui::ViewController& page) override;
   ui::PagePtr pageAfter(ui::PageController&, ui::ViewController& page) override;
+  ui::PagePtr pageAtEnd(ui::PageController&, bool first) override;
   void didTurn(ui::PageController& pages, ui::ViewController& previous) override;
 
   ZVTextViewerConfig config_;

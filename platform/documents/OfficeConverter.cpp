@@ -15,14 +15,17 @@ mkdir -p $user && cat >$user/registrymodifications.xcu <<'END'
   </item>
 </oor:items>
 END
-table=  # without this it takes all CSV files for Western ones
-case $(echo /in/*) in *.csv)
-  charset=76  # UTF-8; 85 is GB18030
-  iconv -f UTF-8 /in/* >/dev/null || charset=85
-  table="--infilter=Text - txt - csv (StarCalc):44,34,$charset"
+document=$(echo /in/*)
+convert() { soffice --headless --norestore "$@" --outdir /tmp $document >&2; }
+case $document in *.csv)
+  charset=76  # UTF-8; 85 is GB18030. Without it, the suite takes all for Western ones.
+  iconv -f UTF-8 $document >/dev/null || charset=85
+  convert "--infilter=Text - txt - csv (StarCalc):44,34,$charset" --convert-to fods
+  document=document.fods
+  # The suite would print headings of its own, "document" and "Page 1".
+  sed -i 's/<style:\(header\|footer\)>/<style:\1 style:display="false">/' $document
 esac
-soffice --headless --norestore ${table:+"$table"} --convert-to pdf --outdir /tmp /in/* >&2 &&
-  cat document.pdf)";
+convert --convert-to pdf && cat document.pdf)";
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
+#include <ranges>
 
 #include "base/Simulation.h"
 #include "base/net/LoopbackServer.h"
@@ -74,12 +75,27 @@ TEST_F(Documents, OfficeFilesBecomePagesOncePerContent) {
   }
 }
 
+/// The lines of a page, as far as white lies between them.
+int printedLines(const QImage& page) {
+  int lines = 0;
+  for (bool wasWhite = true; const int y : std::views::iota(0, page.height())) {
+    const QImage row = page.copy(0, y, page.width(), 1);
+    QImage blank = row;
+    blank.fill(Qt::white);
+    const bool isWhite = row == blank;
+    lines += wasWhite && !isWhite;
+    wasWhite = isWhite;
+  }
+  return lines;
+}
+
 TEST_F(Documents, TablesOfTextAreReadInTheirOwnCharacters) {
   const auto page = [this](const QByteArray& table) {
     return PdfDocument(converter.convert({write("table", table), "csv"})).picture(0, 1);
   };
   const QImage utf8 = page("\xE9\xA1\xB9\xE7\x9B\xAE,420\n");
   ASSERT_FALSE(utf8.isNull());
+  EXPECT_EQ(printedLines(utf8), 1) << "nothing but the table";
   EXPECT_EQ(page("\xEF\xBB\xBF\xE9\xA1\xB9\xE7\x9B\xAE,420\n"), utf8);
   EXPECT_EQ(page("\xCF\xEE\xC4\xBF,420\n"), utf8) << "GB18030";
 }

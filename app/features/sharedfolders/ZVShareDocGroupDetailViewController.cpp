@@ -89,6 +89,7 @@ void GroupPage::beginLoadData(bool refresh) {
                                                      const Error& error) {
     if (load != newestLoad_) return;
     if (!error) return showListing(files, dirs, finished);
+    if (ZelvarErrorMessage::isGone(error)) showInterimSections({});
     ZVMessageTip::listError(cloudErrorDesc(error, "拉取列表失败!"));
     endLoadData(false, error);
   };

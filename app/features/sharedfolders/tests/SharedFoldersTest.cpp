@@ -447,8 +447,6 @@ TEST_F(SharedFolders, TheMenuOfARowActsOnItsItem) {
 TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen) {
   makeTrip();
   post("a.jpg", photo(2));
-  world.addFile("own.txt", "own", {}, kGuest);
-  guest.roll.addFile("lake.jpg", photo(1), 1'425'787'200);
   guest.openList();
   guest.tap({"Trip"});
 
@@ -474,18 +472,25 @@ TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen)
   owner.tap({kMembers});
   EXPECT_FALSE(owner.driver.sees(name) || owner.driver.sees("删除成员"));
 
-  post("later.txt", "later");
-  guest.pull();
-  EXPECT_FALSE(guest.driver.sees("later.txt"));
-  for (int attempt = 0; attempt < 2; ++attempt) {  // a second one would find the file at hand
-    guest.openMenu("a.jpg");
-    guest.tapFor("下载", "已添加到下载队列");
-  }
-  guest.tap({"添加文件", "own.txt", "本地", kUnchecked, "共享"});
-  guest.driver.wait(60);
-  EXPECT_EQ(listing(), "a.jpg later.txt sub/");
+  guest.openMenu("a.jpg");
+  guest.tapFor("下载", "已添加到下载队列");
+  const auto unfinished = [] { return ZVDownloadManager::sharedInstance()->processList().size(); };
+  EXPECT_EQ(guest.phone.get(unfinished), 1);
+  EXPECT_TRUE(guest.driver.sees("目录不存在，请另选目录"));
   guest.back();
   EXPECT_TRUE(guest.driver.sees("暂时没有共享目录"));
+}
+
+TEST_F(SharedFolders, ARemovedMemberAddsNothingFromAPageThatIsStillOpen) {
+  makeTrip();
+  world.addFile("own.txt", "own", {}, kGuest);
+  guest.roll.addFile("lake.jpg", photo(1), 1'425'787'200);
+  guest.openList();
+  guest.tap({"Trip"});
+  as(kOwner, [&](AlbumCaller& user) { user.leave(trip, kGuest); });
+  guest.tap({"添加文件", "own.txt", "本地", kUnchecked, "共享"});
+  guest.driver.wait(60);
+  EXPECT_EQ(listing(), "sub/");
 }
 
 TEST_F(SharedFolders, ARemovedMemberLeavesAListThatWasLoadedDuringTheQuestion) {
@@ -535,7 +540,7 @@ TEST_F(SharedFolders, TheOutcomeReachesWhoeverHasGoneBackMeanwhile) {
   owner.driver.tap("解散共享目录");
   owner.driver.wait(1);
   owner.back();
-  EXPECT_TRUE(owner.driver.sees("添加文件"));
+  EXPECT_TRUE(owner.driver.sees(kMembers));
   owner.driver.waitFor("解散共享目录成功");
   owner.driver.wait(6);
   EXPECT_TRUE(owner.driver.sees("暂时没有共享目录"));
@@ -572,6 +577,27 @@ TEST_F(SharedFolders, LeavingAndDissolvingFromASubFolderMeanTheWholeSharedFolder
     EXPECT_TRUE(member->driver.sees("暂时没有共享目录"));
     EXPECT_EQ(albumsOf(member->phone.user()).dirs_size(), 0);
   }
+}
+
+TEST_F(SharedFolders, AnOpenPageKeepsItsRowsWithoutNetworkButNotOnceItsFolderIsDissolved) {
+  makeTrip();
+  post("a.txt", "a");
+  guest.openList();
+  guest.tap({"Trip"});
+  world.setOnline(false);
+  guest.pull();
+  EXPECT_TRUE(guest.driver.sees("a.txt"));
+  world.setOnline(true);
+  as(kOwner, [&](AlbumCaller& user) {
+    zelvar::ShareDirDirDeleteMsgReq request;
+    request.set_dirkey(trip);
+    user.ask<zelvar::ShareDirDirDeleteMsgRsp>(245202, request);
+  });
+  guest.pull();
+  guest.driver.wait(6);
+  EXPECT_FALSE(guest.driver.sees("a.txt") || guest.driver.sees("添加文件"));
+  EXPECT_TRUE(guest.driver.sees("目录不存在，请另选目录")) << "also when the toast has gone";
+  guest.phone.screenshot("dissolved");
 }
 
 TEST_F(SharedFolders, WhoHasBeenRemovedCanStillLeave) {

@@ -358,6 +358,20 @@ TEST(PhotosTabOfAPhone, AdvisesToSwitchTheBackupOnOnlyWhileItIsOff) {
   EXPECT_FALSE(driver.sees(advice));
 }
 
+TEST(PhotosTabOfAPhone, AsksOnceForEachRefreshWhileTheCloudHasNoPhotos) {
+  app::testing::World world;
+  app::testing::BackupPhone roll(world, {.launched = applyAppearance});
+  roll.addPhotos(1);
+  roll.settle();
+  showAsTab(roll.phone);
+  roll.phone.driver().waitFor(ui::containing("未备份"));
+  const auto requests = [&] { return world.home.access().faults().count(""); };
+  const size_t before = requests();
+  roll.filter().doRefreshCloudAlbum();
+  roll.phone.driver().wait(30);
+  EXPECT_LT(requests(), before + 20);
+}
+
 TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   app::testing::World world;
   app::testing::BackupPhone roll(world, {.launched = applyAppearance});

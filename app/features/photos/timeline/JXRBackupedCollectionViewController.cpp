@@ -146,7 +146,7 @@ void Timeline::observeChanges() {
   }
   // The first request may have come before the sign-in had ended.
   observe(kCloudAlbumFetchFinishedNotification, [this] {
-    if (!hasData()) startLoad(true);
+    if (hasLoadFailed()) startLoad(true);
   });
 }
 

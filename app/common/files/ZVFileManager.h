@@ -151,6 +151,7 @@ class ZVFileManager {
   static QString downloadTaskDBName();
   static QString noteTaskDBName();
   static QStringList noteTaskDBNamesOfAllUsers();
+  static QString backupDBName(int64_t uin) { return QString("taskdb/%1/backup.db").arg(uin); }
   static QString uploadLinkDBName() { return "taskdb/all/uploadlink.db"; }
   static QString previewFileDBName();
   static QString universalDBName();

@@ -16,7 +16,7 @@ constexpr qsizetype kLongestShortList = 500;
 }  // namespace
 
 BackupHistory::BackupHistory(int64_t uin)
-    : uin_(uin), announced_(KeyValueStore::open(QString("taskdb/%1/backup.db").arg(uin))) {}
+    : uin_(uin), announced_(KeyValueStore::open(ZVFileManager::backupDBName(uin))) {}
 
 ZVBackupAssetItemList BackupHistory::load() {
   const auto older = ZVFileManager::successAssetItemsLocalStorage<ZVBackupAssetItem>(uin_);

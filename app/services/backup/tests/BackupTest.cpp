@@ -717,6 +717,20 @@ TEST_F(Backup, ACompressedUploadGoesOnThoughTheCloudListsTheOriginal) {
   EXPECT_EQ(backup.engine().successAssetItems().size(), 1);
 }
 
+TEST_F(Backup, AnInterruptedVideoIsNotSentOnceTheCloudHasTheOriginal) {
+  backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
+  compressVideos(backup);
+  startSlowBackup();
+  tell(&ZVAlbumBackupManager::pauseBackup);
+  backup.putInCloud("clip.mp4");
+  tell(&ZVAlbumBackupManager::refreshLibraryList);
+  backup.settle();
+  tell(&ZVAlbumBackupManager::resumeBackup);
+  backup.settle();
+  EXPECT_EQ(backup.cloudFiles().size(), 1U);
+  EXPECT_EQ(backup.engine().successAssetItems().size(), 1);
+}
+
 TEST_F(Backup, TheFilterRecoversFromAServiceThatRefusesForAWhile) {
   const std::string name = backup.add();
   phone.kill();

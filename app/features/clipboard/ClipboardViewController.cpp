@@ -9,6 +9,7 @@
 #include "app/shared/screens/settings/SettingsCells.h"
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/controls/SegmentedControl.h"
 #include "platform/ui/layout/Pin.h"
@@ -117,7 +118,9 @@ void ClipboardViewController::viewWillAppear(bool) {
   refreshReceiveTableView();
   // Nobody tells when another device sends, and the user may be waiting for it here.
   checkTimer_.repeat(kCheckSeconds, [] {
-    if (CloudNetworkUtils::isNetworkEnable()) service().checkToLoadClipboard();
+    using platform::Application;
+    const bool isLookedAt = Application::shared()->state() != Application::State::background;
+    if (isLookedAt && CloudNetworkUtils::isNetworkEnable()) service().checkToLoadClipboard();
   });
 }
 

@@ -115,6 +115,11 @@ TEST_F(ClipboardTest, WhatArrivesWhileThePageIsOpenIsShown) {
     send({text});
     driver.waitFor(text);
   }
+  phone.run([] { platform::Application::shared()->enterBackground(); });
+  driver.wait(10);
+  const size_t fetches = faults().count(kFetch);
+  driver.wait(60);
+  EXPECT_EQ(faults().count(kFetch), fetches) << "nobody looks";
 }
 
 TEST_F(ClipboardTest, ListsTheFiveNewestAndSavesOneAsANote) {

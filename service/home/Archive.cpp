@@ -8,6 +8,7 @@
 #include "platform/foundation/files/Unzip.h"
 #include "platform/sandbox/Sandbox.h"
 #include "service/account/Archives.h"
+#include "service/account/Refusal.h"
 
 namespace service {
 namespace {
@@ -17,7 +18,7 @@ namespace fs = std::filesystem;
 /// The app has no text for this code, and says that unpacking has failed. "Busy" would make the
 /// user try again.
 constexpr int kDamaged = 10407;
-constexpr int kNotStored = 1053;
+constexpr int kNotStored = static_cast<int>(Code::noSpace);
 constexpr int kLocked = 10408;
 constexpr int kTooLarge = 10606;
 constexpr int64_t kLargest = 100 << 20;

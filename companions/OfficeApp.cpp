@@ -134,7 +134,7 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
       platform::rootFolder() + "/office/" + QString::fromStdString(base::toHex(edit.substr(0, 8)));
   const Copy copy{.folder = folder,
                   .path = folder + '/' + platform::files::safeName(document.name),
-                  .before = content};
+                  .inCloud = {content}};
   const bool goesOn = platform::files::read(copy.path).value_or(content) != content;
   const bool isThere = goesOn || (platform::files::createFolder(folder) &&
                                   platform::files::replace(copy.path, content));
@@ -148,13 +148,13 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
           .text = QString(goesOn ? "上次的修改还没有写回，已经打开。" : "") +
                   "请在电脑上的程序里修改并保存，然后点“同意”写回云端；“拒绝”不做修改。\n" +
                   copy.path},
-         [this, document, copy](bool agreed) {
+         [this, document, copy, content](bool agreed) {
            renewal_.cancel();
            if (agreed) {
              save(document, copy);
              return Url();
            }
-           const bool isChanged = platform::files::read(copy.path) != copy.before;
+           const bool isChanged = platform::files::read(copy.path) != content;
            isChanged ? offerToDelete(copy) : remove(copy);
            leave(document);
            return Url();
@@ -168,23 +168,27 @@ void OfficeApp::save(const Document& document, const Copy& copy) {
     if (changed != seen) return save(document, copy);
     const bool isReadable = changed && !changed->isEmpty();
     if (!isReadable) return offerToRetry("没有写回云端，无法读取\n", document, copy);
-    *changed == copy.before ? finish(document, copy) : write(document, copy, *changed);
+    const bool isWritten = copy.inCloud == QByteArrayList{*changed};
+    isWritten ? finish(document, copy) : write(document, copy, *changed);
   };
   platform::Queue::main().after(kRestSeconds, weakly(compare));
 }
 
 /// The lock ends while the computer sleeps, and with the cloud. Another may have written since.
 void OfficeApp::write(const Document& document, const Copy& copy, const QByteArray& changed) {
-  const auto written = [this, document, copy, changed](const HttpResponse& response) {
-    if (response.status != 200) return offerToRetry(kNotWritten, document, copy);
-    // Its program may have saved once more on the way.
-    save(document, {.folder = copy.folder, .path = copy.path, .before = changed});
-  };
-  const auto compare = [this, document, copy, changed, written](const HttpResponse& current) {
-    // What an earlier try has written, without an answer, is no other's.
-    const bool isOwn = current.body == copy.before || current.body == changed;
-    if (current.status != 200) return written(current);
-    if (!isOwn) return offerToRetry("文档已在别处修改，" + kNotWritten, document, copy);
+  const auto compare = [this, document, copy, changed](const HttpResponse& current) {
+    if (current.status != 200) return offerToRetry(kNotWritten, document, copy);
+    if (!copy.inCloud.contains(current.body)) {
+      return offerToRetry("文档已在别处修改，" + kNotWritten, document, copy);
+    }
+    const auto written = [=, this, before = current.body](const HttpResponse& response) {
+      Copy next = copy;
+      next.inCloud = {changed};
+      // Its program may have saved once more on the way.
+      if (response.status == 200) return save(document, next);
+      next.inCloud << before;
+      offerToRetry(kNotWritten, document, next);
+    };
     send(document, "POST", kContents, {{"X-WOPI-Override", "PUT"}}, changed, written);
   };
   changeLock(document, "LOCK", [this, document, compare](const HttpResponse&) {

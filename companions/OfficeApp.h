@@ -29,7 +29,7 @@ class OfficeApp final : public CompanionApp {
   struct Copy {
     QString folder;  // of its own
     QString path;
-    QByteArray before;
+    QByteArrayList inCloud;  // what may be there: after a lost answer the text before it or its own
   };
   using Answer = std::function<void(const platform::HttpResponse& response)>;
 

@@ -200,6 +200,33 @@ TEST_F(Viewers, TheOfficeAppWritesBackAfterAnOutageUnlessAnotherHasWrittenMeanwh
   EXPECT_TRUE(areCopiesGone());
 }
 
+TEST_F(Viewers, TheOfficeAppKnowsItsOwnTextAgainThoughTheAnswerWasLost) {
+  const std::string id = world.addFile("plan.docx", "old");
+  QString copy;
+  const auto save = [&](const char* text) { platform::files::replace(copy, text); };
+  phone.run([&] {
+    Application::shared()->urlOpener().install("file", [&](const platform::Url& document) {
+      copy = document.path();
+      save("new");
+    });
+  });
+  editInOfficeApp("plan.docx");
+  driver.tap("同意");
+  for (const auto& [arrived, next] : {std::pair("new", "newer"), std::pair("newer", "old")}) {
+    ASSERT_TRUE(world.machine.runUntil(
+        [&] { return world.home.content().read(base::sha1(arrived)).has_value(); },
+        std::chrono::seconds(10)));
+    world.setOnline(false);
+    driver.waitFor("重试");
+    phone.run([&] { save(next); });
+    world.setOnline(true);
+    driver.tap("重试");
+  }
+  driver.wait(5);
+  EXPECT_EQ(digestOf(id), base::sha1("old"));
+  EXPECT_TRUE(areCopiesGone());
+}
+
 TEST_F(Viewers, TheOfficeAppIsAuthorisedAnewForTheDocumentOfAnotherAccount) {
   phone.run([] { Application::shared()->urlOpener().install("file", [](const auto&) {}); });
   for (const uint64_t user : {World::kUser, World::kOtherUser}) {

@@ -225,6 +225,9 @@ void MemberPage::removeRowOf(const ZelvarUserPtr& user) {
   const int index = static_cast<int>(row - userList_.begin());
   userList_.removeAt(index);
   tableView().deleteRow({0, index + 1});
+  if (userList_.size() > 1) return;
+  tableView().setEditing(false, true);  // nobody is left to remove
+  tableView().setFooterView(makeFooterView());
 }
 
 // --- Leaving and dissolving ---

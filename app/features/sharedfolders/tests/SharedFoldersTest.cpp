@@ -459,14 +459,14 @@ TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen)
   EXPECT_FALSE(owner.driver.sees(kRemoveMark.nth(1)));
   owner.tap({kRemoveMark});
   owner.phone.screenshot("members-remove");
-  const double rowBelow = owner.driver.frameOf("取消").top();
+  const double buttonBelow = owner.driver.frameOf("解散共享目录").top();
   world.refuse("245204");
   owner.tap({"移除"});
   owner.tapFor("确定踢出", "踢出失败: 77777");
   owner.tap({kRemoveMark, "移除"});
   owner.tapFor("确定踢出", "踢出成功");
-  EXPECT_FALSE(owner.driver.sees(name));
-  EXPECT_LT(owner.driver.frameOf("取消").top(), rowBelow);
+  EXPECT_FALSE(owner.driver.sees(name) || owner.driver.sees("取消"));
+  EXPECT_LT(owner.driver.frameOf("解散共享目录").top(), buttonBelow);
   owner.back();
   owner.back();
   owner.tap({kMembers});

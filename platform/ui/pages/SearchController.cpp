@@ -21,6 +21,7 @@ SearchBar::SearchBar()
   field_->setPlaceholder(QStringLiteral("搜索"));
   field_->setBackgroundColor(Qt::white);
   field_->setCornerRadius(5);
+  field_->setInsets({0, 0, 8, 0});
   auto glass = std::make_shared<ImageView>(icon("search", 15, Theme::hintText));
   glass->setContentMode(ContentMode::center);
   glass->setFrame(QRectF(0, 0, 28, 28));

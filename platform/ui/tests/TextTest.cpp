@@ -75,6 +75,20 @@ TEST_F(Typing, EachEditIsAskedForAndTold) {
   EXPECT_EQ(log, "return end ");
 }
 
+TEST_F(Typing, ATextThatIsTooLongEndsInDotsOnceNobodyTypes) {
+  const QString whole = QString("Holidays ").repeated(20);
+  const auto pictureOf = [this](const QString& text) {
+    phone.run([&] { field->setText(text); });
+    phone.driver.wait(1);
+    QImage picture;
+    phone.run([&] { picture = phone.host().picture(); });
+    return picture;
+  };
+  phone.run([this] { phone.window().endEditing(); });
+  const QString cut = QFontMetricsF(field->editor().font()).elidedText(whole, Qt::ElideRight, 300);
+  EXPECT_EQ(pictureOf(whole), pictureOf(cut));
+}
+
 TEST_F(Typing, ComposesWithAnInputMethod) {
   delegate->limit = 3;
   phone.driver.type("我");

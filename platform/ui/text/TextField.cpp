@@ -149,6 +149,12 @@ void TextField::caretMoved() {
 void TextField::paint(QPainter& painter, const QRectF& rect) {
   const QRectF area = textRect(rect);
   if (text().isEmpty()) placeholder_.paint(painter, area);
+  // Only whoever types can scroll to the rest.
+  if (!isFocused() && !editor().isSecure() && editor().size().width() > area.width()) {
+    TextBlock cut;
+    cut.setRuns({{text(), editor().font(), editor().color()}});
+    return cut.paint(painter, area);
+  }
   painter.save();
   painter.setClipRect(area.adjusted(-2, 0, 2, 0), Qt::IntersectClip);
   painter.translate(textOrigin());

@@ -31,6 +31,7 @@ void ZVModifyScreenLockViewController::viewDidLoad() {
 void ZVModifyScreenLockViewController::take(const QString& pin) {
   switch (newPin_.take(pin)) {
     case lock::NewPin::Result::needsRepeat:
+      ZVMessageTip::hide(true);  // that the last two were different
       return entry_->reopen("请再次输入新密码");
     case lock::NewPin::Result::confirmed:
       return replace(pin);

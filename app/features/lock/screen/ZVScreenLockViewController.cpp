@@ -31,6 +31,7 @@ void ZVScreenLockViewController::viewDidLoad() {
 void ZVScreenLockViewController::take(const QString& pin) {
   switch (newPin_.take(pin)) {
     case lock::NewPin::Result::needsRepeat:
+      ZVMessageTip::hide(true);  // that the last two were different
       return entry_->reopen("请再次输入密码");
     case lock::NewPin::Result::confirmed:
       return turnOn(pin);

@@ -44,6 +44,11 @@ TEST_F(ScreenLockTest, SetsAPinThatIsTypedTwice) {
   type("0008");
   driver.waitFor("密码输入不一致,请重新输入");
   EXPECT_FALSE(phone.get(lock::hasPin));
+  driver.wait(0.5);
+  tapDigits(driver, "0007");
+  driver.waitFor("请再次输入密码");
+  EXPECT_FALSE(driver.sees("密码输入不一致,请重新输入")) << "it would cover the next question";
+  type("0008");
 
   driver.wait(3);
   driver.tap("清除");  // nothing to clear

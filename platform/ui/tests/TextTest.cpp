@@ -349,6 +349,16 @@ TEST(TextBlock, NoNameHidesHowItEnds) {
   }
 }
 
+TEST(TextBlock, EmojisAreColoured) {
+  QImage image(40, 40, QImage::Format_ARGB32_Premultiplied);
+  image.fill(Qt::white);
+  QPainter painter(&image);
+  TextBlock block;
+  block.setRuns({{"😀", systemFont(30), Qt::black}});
+  block.paint(painter, image.rect());
+  EXPECT_GT(image.pixelColor(20, 20).saturation(), 100);
+}
+
 TEST(BalancedText, HasLinesOfAboutOneLengthAndCutsNoWord) {
   Phone phone;
   phone.run([] {

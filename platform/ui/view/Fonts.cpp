@@ -9,7 +9,9 @@ namespace ui {
 namespace {
 
 QFont font(double size, QFont::Weight weight) {
-  QFont font(QStringLiteral("Noto Sans CJK SC"));
+  QFont font;
+  // Named, or another font of the desk may bring its black and white emojis.
+  font.setFamilies({QStringLiteral("Noto Sans CJK SC"), QStringLiteral("Noto Color Emoji")});
   font.setPixelSize(std::max(1, static_cast<int>(std::lround(size))));
   font.setWeight(weight);
   font.setHintingPreference(QFont::PreferNoHinting);
@@ -32,7 +34,7 @@ QFont lightFont(double size) {
 }
 QFont namedFont(const QString& family, double size) {
   QFont named = systemFont(size);
-  named.setFamilies({family, named.family()});
+  named.setFamilies(QStringList(family) + named.families());
   return named;
 }
 

@@ -2,6 +2,7 @@
 
 #include <iconv.h>
 
+#include <algorithm>
 #include <cerrno>
 
 namespace platform {
@@ -56,6 +57,13 @@ std::optional<DecodedText> decodeDamaged(const QByteArray& bytes, Utf16 utf16) {
   return best;
 }
 
+/// Big5 is valid GB 18030, too, but then a third of its characters are private ones.
+bool looksLikeBig5(const QString& text) {
+  const auto isForeign = [](QChar unit) { return unit > u'\x7F'; };
+  const auto isPrivate = [](QChar unit) { return unit >= u'\uE000' && unit <= u'\uF8FF'; };
+  return std::ranges::count_if(text, isPrivate) * 8 > std::ranges::count_if(text, isForeign);
+}
+
 }  // namespace
 
 Utf16 utf16Of(const QByteArray& start) {
@@ -70,6 +78,9 @@ std::optional<DecodedText> decodeText(const QByteArray& bytes, Utf16 utf16) {
     if (decoded && (!best || decoded->bytesUsed > best->bytesUsed)) best = decoded;
     // ASCII followed by half a character does not tell the encoding.
     if (best && (best->bytesUsed == bytes.size() || best->text.size() < best->bytesUsed)) break;
+  }
+  if (best && utf16 == Utf16::no && looksLikeBig5(best->text)) {
+    if (const auto big5 = decodeAs("BIG5-HKSCS", bytes)) best = big5;
   }
   if (!best) best = decodeDamaged(bytes, utf16);
   if (!best) return std::nullopt;

@@ -13,14 +13,14 @@ namespace {
 
 namespace files = platform::files;
 
-std::string inGB18030(const QString& text) {
+std::string inEncoding(const char* encoding, const QString& text) {
   std::string utf8 = text.toStdString();
   std::string result(utf8.size() * 2, 0);
   char* in = utf8.data();
   char* out = result.data();
   size_t inLeft = utf8.size();
   size_t outLeft = result.size();
-  const iconv_t converter = iconv_open("GB18030", "UTF-8");
+  const iconv_t converter = iconv_open(encoding, "UTF-8");
   iconv(converter, &in, &inLeft, &out, &outLeft);
   iconv_close(converter);
   return result.substr(0, result.size() - outLeft);
@@ -75,7 +75,7 @@ class TextReader : public PreviewTest {
 };
 
 TEST_F(TextReader, TurnsPagesAndReopensAtTheLastOneRead) {
-  openLocal("book.TXT", inGB18030(numberedLines(200, "\r\n")));
+  openLocal("book.TXT", inEncoding("GB18030", numberedLines(200, "\r\n")));
   const QString first = page();
   EXPECT_TRUE(first.startsWith("第1行 山高月小")) << first.toStdString();
   phone.screenshot("text-first");
@@ -121,10 +121,13 @@ TEST_F(TextReader, LosesNothingAtTheBordersOfChapters) {
   };
   const QString before = numberedLines(50);
   const QString damaged = before + QChar::ReplacementCharacter + lines;
+  const QString traditional =
+      QString("第一章 話說天下大勢，分久必合，合久必分。\n").repeated(25'500);
   const std::pair<std::string, QString> books[] = {
       {before.toStdString() + '\xFF' + lines.toStdString(), damaged},
-      {inGB18030(before) + '\xFF' + inGB18030(lines), damaged},
-      {inGB18030(QString(lines).replace("\n", "\r\n")), lines},
+      {inEncoding("GB18030", before) + '\xFF' + inEncoding("GB18030", lines), damaged},
+      {inEncoding("GB18030", QString(lines).replace("\n", "\r\n")), lines},
+      {inEncoding("BIG5", traditional), traditional},
       {oneLine.toStdString(), oneLine},
       {std::string(ZVTextChapter::kMostBytes, '\xFF') + "rest", "rest"},
       {"\xEF\xBB\xBF被截断\xE7\x9A", "被截断"},

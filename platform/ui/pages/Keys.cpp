@@ -141,11 +141,9 @@ bool goBack() {
 
 bool confirm() {
   auto* const alert = dynamic_cast<Alert*>(frontPage());
-  if (!alert) return false;
-  const int cancel = alert->cancelIndex();
-  const bool hasCancelAndOther = alert->buttonCount() == 2 && cancel >= 0;
-  if (alert->buttonCount() != 1 && !hasCancelAndOther) return false;
-  alert->press(hasCancelAndOther ? 1 - cancel : 0);
+  if (!alert || alert->buttonCount() < 1 || alert->buttonCount() > 2) return false;
+  const int no = std::max(alert->cancelIndex(), 0);
+  alert->press(alert->buttonCount() == 2 ? 1 - no : 0);
   return true;
 }
 

@@ -110,10 +110,10 @@ TEST_F(Keys, DigitsPressTheKeypadAndNoOtherButtonThatSaysANumber) {
 
 TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoice) {
   int pressed = -1;
-  const auto ask = [&](const QStringList& choices) {
+  const auto ask = [&](const QStringList& choices, bool hasCancel = true) {
     phone.run([&] {
       const auto alert = Alert::make("问题");
-      alert->addCancel("取消");
+      if (hasCancel) alert->addCancel("取消");
       for (const QString& choice : choices) alert->addButton(choice);
       alert->setPressed([&](int index) { pressed = index; });
       alert->show();
@@ -122,6 +122,8 @@ TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoice) {
     return press(confirm);
   };
   EXPECT_TRUE(ask({"好"}));
+  EXPECT_EQ(std::exchange(pressed, -1), 1);
+  EXPECT_TRUE(ask({"否", "是"}, false));
   EXPECT_EQ(pressed, 1);
   EXPECT_FALSE(ask({"保留", "覆盖"}));
 }

@@ -251,7 +251,8 @@ void ScrollView::endDrag() {
       const double moved = now - from;
       const bool turns = std::abs(speed) > 250 || (pan_->isByWheel() && std::abs(moved) > 15);
       const double direction = pan_->isByWheel() ? moved : speed;
-      if (turns) return (first + (direction > 0 ? 1 : -1)) * length;
+      // At the end, the wheel moves nothing.
+      if (turns) return (first + (direction > 0) - (direction < 0)) * length;
       return std::round(now / length) * length;
     };
     natural = restingPlace({page(dragStart_.x(), offset().x(), speed.x(), width()),

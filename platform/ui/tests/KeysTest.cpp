@@ -161,7 +161,7 @@ TEST_F(Keys, EachPressTurnsOnePageHoweverQuickly) {
     stack->topPage()->setAdjustsScrollInsets(false);
     pages = stack->topPage()->view()->add(std::make_shared<ScrollView>());
     pages->setFrame({0, 64, 375, 600});
-    pages->setContentSize({375 * 9, 600});
+    pages->setContentSize({375 * 5, 600});
     pages->setPaging(true);
   });
   using enum ScrollKey;
@@ -176,6 +176,9 @@ TEST_F(Keys, EachPressTurnsOnePageHoweverQuickly) {
   phone.driver.wheel({200, 300}, {0, -2000});
   phone.driver.settle();
   EXPECT_EQ(pages->offset().x(), 375 * 4) << "one roll of the wheel is one page";
+  phone.run([] { EXPECT_TRUE(scroll(right)); });
+  phone.driver.settle();
+  EXPECT_EQ(pages->offset().x(), 375 * 4) << "the last page stays";
   phone.run([&] { pages.reset(); });
 }
 

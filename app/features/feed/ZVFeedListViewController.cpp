@@ -150,7 +150,7 @@ void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>
 void ZVFeedListViewController::feedDidEndLoading(bool hasMore, const platform::Error& error) {
   loadingTip_.hide();
   endLoadData(hasMore, error);
-  if (!error && isVisible() && hasOwnChange_) showChanges();
+  if (!error && hasOwnChange_) planChanges();
 }
 
 ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
@@ -173,12 +173,16 @@ void ZVFeedListViewController::observeChanges() {
        {kCloudTaskFinishedNotification, kNoteUploadSuccessNotification, kFileRemovedNotification}) {
     observe(name, [this] {
       hasOwnChange_ = true;
-      if (calls_.isPlanned("own change")) return;
-      calls_.later("own change", kOwnChangeSeconds, [this] {
-        if (isVisible() && hasOwnChange_) showChanges();
-      });
+      planChanges();
     });
   }
+}
+
+void ZVFeedListViewController::planChanges() {
+  if (calls_.isPlanned("own change")) return;
+  calls_.later("own change", kOwnChangeSeconds, [this] {
+    if (isVisible() && hasOwnChange_) showChanges();
+  });
 }
 
 /// What this phone has changed comes in by itself, unless the user is reading further down. While

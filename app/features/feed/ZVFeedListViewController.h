@@ -44,6 +44,7 @@ class ZVFeedListViewController final : public FileActionsViewController,
   void observeChanges();
   void feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) override;
   void feedDidEndLoading(bool hasMore, const platform::Error& error) override;
+  void planChanges();
   void showChanges();
   void refreshAction();
   ZVEmptyView::Ptr makeEmptyView() override;

@@ -329,6 +329,20 @@ TEST_F(FeedTest, AnOwnUploadComesInByItselfUnlessTheUserHasScrolled) {
   EXPECT_TRUE(driver.sees(kNews));
 }
 
+TEST_F(FeedTest, ManyOwnUploadsShareTheirReloads) {
+  open();
+  const auto requests = [&] { return world.home.access().faults().count(kList); };
+  const size_t before = requests();
+  for (int number = 0; number < 100; ++number) {
+    addFiles({std::to_string(number) + ".txt"});
+    phone.run([] { ZVNotification::postNotificationName(kCloudTaskFinishedNotification, {}); });
+    driver.wait(0.05);
+  }
+  rest();
+  EXPECT_LE(requests(), before + 6);
+  EXPECT_TRUE(driver.sees(ui::containing("上传了100个文件")));
+}
+
 TEST_F(FeedTest, WhatIsBeingLoadedIsNotAnnounced) {
   open();
   phone.run(

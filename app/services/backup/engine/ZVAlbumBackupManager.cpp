@@ -244,7 +244,7 @@ void ZVAlbumBackupManager::setStatus(Status status) {
 
 void ZVAlbumBackupManager::doFilterAlbum() {
   const ZVPhotoFilterManager::ResultPtr found = ZVPhotoFilterManager::sharedInstance()->result();
-  const ZVAssetInfoList assets = backup::admittedAssets(assetsToSend(*found));
+  const ZVAssetInfoList assets = backup::admittedAssets(found->unbackupAssetInfos);
   ZVBackupAssetItemPtr running = backupingAssetItem_;
   if (running) {
     const ZVAssetInfoPtr asset = running->assetInfo();
@@ -264,22 +264,29 @@ void ZVAlbumBackupManager::doFilterAlbum() {
     if (!stays || (sendsOriginal && has(found->inCloudAssetInfos))) doStopBackup();
     if (!stays) running = nullptr;
   }
+  noteArrived(*found, running);
   lists_.rebuild(assets, found->losses, running);
   refused_ = {};
   cancelRetry();
 }
 
-/// What was announced may have arrived though we were stopped before we heard of it. It takes its
-/// turn, so that the service tells us and the history gets it.
-ZVAssetInfoList ZVAlbumBackupManager::assetsToSend(
-    const ZVPhotoFilterManager::Result& found) const {
-  if (announced_.isEmpty()) return found.unbackupAssetInfos;
-  ZVAssetInfoList assets;
-  std::ranges::copy_if(
-      found.inCloudAssetInfos, std::back_inserter(assets),
-      [this](const ZVAssetInfoPtr& asset) { return announced_.contains(asset->contentID()); });
-  std::ranges::copy(found.unbackupAssetInfos, std::back_inserter(assets));
-  return assets;
+/// What was announced may have arrived though we were stopped before we heard of it. The service is
+/// not asked: it would bring back what another device has deleted since.
+void ZVAlbumBackupManager::noteArrived(const ZVPhotoFilterManager::Result& found,
+                                       const ZVBackupAssetItemPtr& running) {
+  if (announced_.isEmpty()) return;
+  for (size_t i = 0; i < found.inCloudAssetInfos.size(); ++i) {
+    const ZVAssetInfoPtr& asset = found.inCloudAssetInfos[i];
+    const ZelvarFilePtr& file = found.inCloudFiles[i];
+    const QString contentID = asset->contentID();
+    const bool isRunning = running && running->assetInfo() == asset;
+    if (!file || isRunning || !announced_.contains(contentID)) continue;
+    const ZVBackupAssetItemPtr item = ZVBackupAssetItem::assetItemWithInfo(asset);
+    item->setFileId(file->fid());
+    item->setFileSize(file->size());
+    item->setFileName(file->name());
+    addToHistory(item, contentID);
+  }
 }
 
 void ZVAlbumBackupManager::cancelRetry() {
@@ -411,11 +418,8 @@ void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoP
   item->setFileSize(task->fileSize());
   item->setFileName(task->fileName());
   backupDate_.set(platform::now());
-  lists_.markSucceeded(item, lastHashed_.contentID);
-  announced_.remove(lastHashed_.contentID);
-  unstored_ << lastHashed_.contentID;
+  addToHistory(item, lastHashed_.contentID);
   retries_ = 0;
-  saveHistory_.plan(kHistoryDelaySeconds, [this] { storageSuccessAssetItems(); });
   if (lists_.queuedCount() == 0) saveHistory_.runNow();  // the reminders ask for the total now
   // Not once the user has left: the next one's filter would take the asset for backed up.
   platform::Queue::main().async([session = std::weak_ptr(session_), asset, task,
@@ -444,6 +448,14 @@ ZVBackupAssetItemPtr ZVAlbumBackupManager::cancelBackupTask(ZVTaskStatus taskSta
 }
 
 // ---- The history.
+
+void ZVAlbumBackupManager::addToHistory(const ZVBackupAssetItemPtr& item,
+                                        const QString& contentID) {
+  lists_.markSucceeded(item, contentID);
+  announced_.remove(contentID);
+  unstored_ << contentID;
+  saveHistory_.plan(kHistoryDelaySeconds, [this] { storageSuccessAssetItems(); });
+}
 
 void ZVAlbumBackupManager::storageSuccessAssetItems() {
   if (const int64_t bytes = std::exchange(sentImageBytes_, 0)) {

@@ -88,7 +88,7 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   void evaluate();
   void setStatus(Status status);
   void doFilterAlbum();
-  ZVAssetInfoList assetsToSend(const ZVPhotoFilterManager::Result& found) const;
+  void noteArrived(const ZVPhotoFilterManager::Result& found, const ZVBackupAssetItemPtr& running);
   void planRetry();
   void cancelRetry();
 
@@ -102,6 +102,7 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   /// Stops whatever runs for the current item, and returns that item.
   ZVBackupAssetItemPtr cancelBackupTask(ZVTaskStatus taskStatus);
 
+  void addToHistory(const ZVBackupAssetItemPtr& item, const QString& contentID);
   /// Stores the backed-up items, and the bytes of their pictures.
   void storageSuccessAssetItems();
   /// Returns when the history is on the disk.

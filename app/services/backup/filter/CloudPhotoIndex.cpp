@@ -167,6 +167,14 @@ bool CloudPhotoIndex::listHas(const QString& key) const {
                      [&](const auto& photo) { return sha.isEmpty() || photo.sha == sha; });
 }
 
+ZelvarFilePtr CloudPhotoIndex::fileOf(const ZVAssetInfo& asset) const {
+  const QByteArray sha = digests_->known(asset);
+  const auto [first, last] = cloudPhotosSet_.equal_range(asset.fastFilterString());
+  const auto photo = std::find_if(
+      first, last, [&](const auto& photo) { return sha.isNull() || photo.sha == sha; });
+  return photo == last ? nullptr : photo->file;
+}
+
 void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset, const ZelvarFilePtr& sent) {
   QStringList keys{asset.fastFilterString()};
   // The asset may have been edited since, and then has a digest that the cloud lacks.
@@ -376,7 +384,7 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
     const QByteArray original = originalSHA(*file);
     cloudPhotosSet_.insert(
         QString::number(file->ttime() / 1000) + '+' + QString::number(file->origSize()),
-        {file->name(), original});
+        {file->name(), original, file});
     cloudContents_.insert(file->origSize(), original);
     // What comes back to the phone is the compressed video.
     if (original != file->sha()) cloudContents_.insert(file->size(), file->sha());

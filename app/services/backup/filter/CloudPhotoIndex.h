@@ -30,6 +30,8 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   void findTwins(const ZVAssetInfoList& cameraRoll);
   /// A doubtful asset counts as backedUp until its content has been compared.
   Match match(const ZVAssetInfoPtr& asset);
+  /// What the cloud's list has of an asset that matches as inCloud.
+  ZelvarFilePtr fileOf(const ZVAssetInfo& asset) const;
   /// Their matches have been copied into the fast filter set.
   void stopUsingIdLists() { NotUseIdFilter_ = true; }
 
@@ -58,6 +60,7 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
     QString name;
     /// Of the original, if it was compressed on its way.
     QByteArray sha;
+    ZelvarFilePtr file;
   };
 
   /// A callback for any thread that runs the step on the queue.

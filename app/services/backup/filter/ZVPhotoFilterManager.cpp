@@ -295,7 +295,10 @@ void ZVPhotoFilterManager::sortIn(const ZVAssetInfoPtr& asset, Pass& pass) {
   }
   Result& lists = pass.lists;
   const CloudPhotoIndex::Match match = cloud_->match(asset);
-  if (match == CloudPhotoIndex::Match::inCloud) lists.inCloudAssetInfos.push_back(asset);
+  if (match == CloudPhotoIndex::Match::inCloud) {
+    lists.inCloudAssetInfos.push_back(asset);
+    lists.inCloudFiles.push_back(cloud_->fileOf(*asset));
+  }
   if (match != CloudPhotoIndex::Match::none) return lists.backupedAssetInfos.push_back(asset);
   lists.unbackupAssetInfos.push_back(asset);
   if (asset->isScreenshot()) lists.screenshotAssetInfos.push_back(asset);

@@ -29,6 +29,8 @@ class ZVPhotoFilterManager final : public ZVServiceProtocol,
     ZVAssetInfoList backupedAssetInfos;
     /// Those backed up that the cloud still holds: the only ones that the cleaner offers.
     ZVAssetInfoList inCloudAssetInfos;
+    /// The cloud's file for each of these.
+    std::vector<ZelvarFilePtr> inCloudFiles;
     /// False while the lists cover only a part of the camera roll.
     bool isComplete = false;
     /// How often since the login the cloud has lost photos that were backed up.

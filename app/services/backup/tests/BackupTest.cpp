@@ -703,6 +703,20 @@ TEST_F(Backup, APhotoThatHasArrivedStandsInTheHistory) {
   EXPECT_EQ(backup.checks(), checks) << "the history has them";
 }
 
+TEST_F(Backup, APhotoThatHasArrivedDoesNotComeBackOnceAnotherDeviceHasDeletedIt) {
+  const std::string photo = backup.add();
+  startSlowBackup();
+  tell(&ZVAlbumBackupManager::pauseBackup);
+  backup.putInCloud(photo);
+  tell(&ZVAlbumBackupManager::refreshLibraryList);
+  backup.settle();
+  EXPECT_EQ(backup.engine().successAssetItems().size(), 1) << "nothing is left to resume";
+  backup.deleteInCloud(photo);
+  tell(&ZVAlbumBackupManager::resumeBackup);
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), Names());
+}
+
 TEST_F(Backup, ACompressedUploadGoesOnThoughTheCloudListsTheOriginal) {
   backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
   compressVideos(backup);
@@ -718,17 +732,24 @@ TEST_F(Backup, ACompressedUploadGoesOnThoughTheCloudListsTheOriginal) {
 }
 
 TEST_F(Backup, AnInterruptedVideoIsNotSentOnceTheCloudHasTheOriginal) {
-  backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
   compressVideos(backup);
-  startSlowBackup();
-  tell(&ZVAlbumBackupManager::pauseBackup);
-  backup.putInCloud("clip.mp4");
-  tell(&ZVAlbumBackupManager::refreshLibraryList);
-  backup.settle();
-  tell(&ZVAlbumBackupManager::resumeBackup);
-  backup.settle();
-  EXPECT_EQ(backup.cloudFiles().size(), 1U);
-  EXPECT_EQ(backup.engine().successAssetItems().size(), 1);
+  backup.switchBackupOn();
+  for (const bool isListedBefore : {false, true}) {
+    const std::string name = isListedBefore ? "second.mp4" : "first.mp4";
+    addFault(Fault::late, "2803", 1, 5000);
+    const size_t before = backup.checks();
+    backup.addFile(name, samples::video(2 + isListedBefore), 1'600'000'000 + isListedBefore);
+    ASSERT_TRUE(backup.waitUntil([&] { return backup.checks() > before; }));
+    if (!isListedBefore) tell(&ZVAlbumBackupManager::pauseBackup);
+    backup.putInCloud(name);
+    tell(&ZVAlbumBackupManager::refreshLibraryList);
+    world.machine.runFor(2s);
+    if (isListedBefore) tell(&ZVAlbumBackupManager::pauseBackup);
+    tell(&ZVAlbumBackupManager::resumeBackup);
+    backup.settle();
+    EXPECT_EQ(backup.cloudFiles().size(), 1U + isListedBefore);
+    EXPECT_EQ(backup.engine().successAssetItems().size(), 1 + isListedBefore);
+  }
 }
 
 TEST_F(Backup, TheFilterRecoversFromAServiceThatRefusesForAWhile) {

@@ -27,6 +27,7 @@ namespace {
 constexpr size_t kMostSortedInline = 2'000;  // a few milliseconds
 /// As often as the service wants to be asked for news of the feed.
 constexpr double kFollowSeconds = 60;
+constexpr double kAfterFailureSeconds = 5;
 
 size_t countOf(const ListSections& sections) {
   size_t count = 0;
@@ -128,12 +129,8 @@ void ZVBaseTypeViewController::loadAgain() {
 /// Another screen with the same keys may have changed the settings.
 void ZVBaseTypeViewController::viewWillAppear(bool animated) {
   FileActionsViewController::viewWillAppear(animated);
-  const auto follow = [this] {
-    using platform::Application;
-    const bool isLookedAt = Application::shared()->state() != Application::State::background;
-    if (isLookedAt && !isLoading() && !isEditing()) followChanges();
-  };
-  follower_.repeat(kFollowSeconds, follow, platform::Timer::First::atOnce);
+  follower_.repeat(
+      kFollowSeconds, [this] { follow(); }, platform::Timer::First::atOnce);
   if ((tabHost() ? parent() : this)->isMovingToParent()) return;
   if (!aToZSortDisabled_) setOrder(lastViewOrder());
   setViewType(lastViewType());
@@ -142,6 +139,21 @@ void ZVBaseTypeViewController::viewWillAppear(bool animated) {
 void ZVBaseTypeViewController::viewWillDisappear(bool animated) {
   FileActionsViewController::viewWillDisappear(animated);
   follower_.cancel();
+  afterFailure_.cancel();
+}
+
+void ZVBaseTypeViewController::follow() {
+  using platform::Application;
+  const bool isLookedAt = Application::shared()->state() != Application::State::background;
+  if (isLookedAt && !isLoading() && !isEditing()) followChanges();
+}
+
+/// What cut the connection may be over in a moment, and the list would be out of date for a minute.
+void ZVBaseTypeViewController::endLoadData(bool hasMore, const platform::Error& error) {
+  FileActionsViewController::endLoadData(hasMore, error);
+  if (error && follower_.isActive()) {
+    afterFailure_.once(kAfterFailureSeconds, [this] { follow(); });
+  }
 }
 
 void ZVBaseTypeViewController::reloadIfChanged(std::function<void(const WholeList& answer)> fetch) {

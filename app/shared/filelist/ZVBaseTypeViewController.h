@@ -52,10 +52,11 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   void viewWillAppear(bool animated) override;
   void viewWillDisappear(bool animated) override;
   void viewWillLayoutSubviews() override;
+  void endLoadData(bool hasMore, const platform::Error& error) override;
 
  protected:
-  /// Another device may have changed what the list shows. Called when it appears and then each
-  /// minute, while somebody may look at it and nothing is loaded or selected.
+  /// Another device may have changed what the list shows. Called when it appears, then each minute
+  /// and soon after a failed load, while somebody may look at it and nothing is loaded or selected.
   virtual void followChanges() {}
   /// Takes all that belongs into the list, or why that cannot be told. Any thread.
   using WholeList = std::function<void(const ZelvarDirList& dirs, const ZelvarFileList& files,
@@ -103,6 +104,7 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
 
   ListViewType lastViewType() const;
   void registerNotification();
+  void follow();
   void loadAgain();
   void keepPlace(const std::function<void()>& change);
   SortState sortState() const { return {sectionsVersion(), order_}; }
@@ -122,5 +124,6 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   std::shared_ptr<ZVBaseListActionView> actionView_;
   std::shared_ptr<ui::BarItem> usualLeftItem_;
   platform::Timer follower_;
+  platform::Timer afterFailure_;
   platform::Observer observer_{this};
 };

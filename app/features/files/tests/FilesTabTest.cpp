@@ -33,6 +33,17 @@ TEST_F(FilesTabTest, BrowsesFoldersAndShowsAnotherPhonesChangeAfterAPull) {
   phone.screenshot("files-folder");
 }
 
+TEST_F(FilesTabTest, AListThatCouldNotBeReadIsReadAgainSoon) {
+  open();
+  addFiles({"late.pdf"});
+  world.refuse("2222", 77777, 99);
+  pull();
+  EXPECT_EQ(shown(), "");
+  world.home.access().faults().clear();
+  driver.wait(10);
+  EXPECT_EQ(shown(), "late.pdf");
+}
+
 TEST_F(FilesTabTest, AnotherTapOnTheTabNeverCutsTheSearchField) {
   open();
   std::set<double> heights;

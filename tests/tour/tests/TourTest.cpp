@@ -53,7 +53,7 @@ bool isPageOfText(const QImage& screen) {
   }
   return dark > 50 && screen.pixelColor(screen.rect().center()) == QColor(Qt::white);
 }
-/// Photos or a film fill the middle.
+/// Photos or a film are in the middle. Just after midnight, the photos of a day fill few rows.
 bool isColourful(const QImage& screen) {
   constexpr int kPoints = 10;
   int coloured = 0;
@@ -62,7 +62,7 @@ bool isColourful(const QImage& screen) {
                                            screen.height() * (kPoints + i / kPoints) / 30);
     coloured += color.saturation() > 20 && color.value() > 40;
   }
-  return coloured > kPoints * kPoints / 2;
+  return coloured > kPoints * kPoints / 10;
 }
 
 /// The cloud at home and the client, as ./run starts them, and somebody who uses them.

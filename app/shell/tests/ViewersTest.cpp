@@ -88,6 +88,17 @@ class Viewers : public RealAppTest {
     driver.waitFor("编辑文档");
   }
 
+  /// The computer's own program, and a person who saves at once.
+  void installProgram() {
+    phone.run([this] {
+      Application::shared()->urlOpener().install("file", [this](const platform::Url& document) {
+        copy = document.path();
+        save("new");
+      });
+    });
+  }
+  void save(const char* text) { platform::files::replace(copy, text); }
+
   /// From this device, or with a suffix from another.
   void editAgain(const QString& suffix = {}) {
     phone.run([&] {
@@ -117,6 +128,7 @@ class Viewers : public RealAppTest {
 
   desk::testing::WebRecorder* page = nullptr;
   bool hasOfficeApp = false;
+  QString copy;  // that the program edits
 };
 
 TEST_F(Viewers, TheOfficeAppsReturnLinkOpensTheFileAlsoAfterAKill) {
@@ -147,15 +159,7 @@ TEST_F(Viewers, TheOfficeAppsReturnLinkOpensTheFileAlsoAfterAKill) {
 
 TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
   const std::string id = world.addFile("plan.docx", "old");
-  // The computer's own program, and a person who saves.
-  QString copy;
-  const auto save = [&](const char* text) { platform::files::replace(copy, text); };
-  phone.run([&] {
-    Application::shared()->urlOpener().install("file", [&](const platform::Url& document) {
-      copy = document.path();
-      save("new");
-    });
-  });
+  installProgram();
   editInOfficeApp("plan.docx");
   phone.screenshot("office-app");
   driver.tap("同意");
@@ -172,11 +176,7 @@ TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
 
 TEST_F(Viewers, TheOfficeAppWritesBackAfterAnOutageUnlessAnotherHasWrittenMeanwhile) {
   const std::string id = world.addFile("plan.docx", "old");
-  phone.run([] {
-    Application::shared()->urlOpener().install("file", [](const platform::Url& document) {
-      platform::files::replace(document.path(), "new");
-    });
-  });
+  installProgram();
   const auto writeElsewhere = [&](const std::string& text) {
     world.home.run([&] {
       world.home.cloud().replaceContent(World::kUser, id, world.home.content().add(text),
@@ -202,14 +202,7 @@ TEST_F(Viewers, TheOfficeAppWritesBackAfterAnOutageUnlessAnotherHasWrittenMeanwh
 
 TEST_F(Viewers, TheOfficeAppKnowsItsOwnTextAgainThoughTheAnswerWasLost) {
   const std::string id = world.addFile("plan.docx", "old");
-  QString copy;
-  const auto save = [&](const char* text) { platform::files::replace(copy, text); };
-  phone.run([&] {
-    Application::shared()->urlOpener().install("file", [&](const platform::Url& document) {
-      copy = document.path();
-      save("new");
-    });
-  });
+  installProgram();
   editInOfficeApp("plan.docx");
   driver.tap("同意");
   for (const auto& [arrived, next] : {std::pair("new", "newer"), std::pair("newer", "old")}) {
@@ -244,7 +237,6 @@ TEST_F(Viewers, TheOfficeAppIsAuthorisedAnewForTheDocumentOfAnotherAccount) {
 
 TEST_F(Viewers, TheOfficeAppGoesOnWithAChangeThatIsNotInTheCloud) {
   const std::string id = world.addFile("plan.docx", "old");
-  QString copy;
   std::optional<QByteArray> text;
   phone.run([&] {
     Application::shared()->urlOpener().install("file", [&](const platform::Url& document) {

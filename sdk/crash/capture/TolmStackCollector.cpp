@@ -38,8 +38,10 @@ std::string TolmThreadInfo::getCurrThreadStackLines() const {
 }
 
 bool TolmThreadInfo::runsThrough(const QStringList& images) const {
-  return std::ranges::any_of(threadStacks, [&](const TolmCrashAddrInfo& frame) {
-    return images.contains(QString::fromStdString(frame.moduleName));
+  return std::ranges::any_of(images, [this](const QString& image) {
+    return std::ranges::any_of(threadStacks, [name = image.toStdString()](const auto& frame) {
+      return frame.moduleName == name;
+    });
   });
 }
 

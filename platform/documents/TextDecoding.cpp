@@ -74,13 +74,13 @@ Utf16 utf16Of(const QByteArray& start) {
 std::optional<DecodedText> decodeText(const QByteArray& bytes, Utf16 utf16) {
   std::optional<DecodedText> best;
   for (const char* encoding : encodings(utf16)) {
-    const auto decoded = decodeAs(encoding, bytes);
+    auto decoded = decodeAs(encoding, bytes);
+    if (decoded && QByteArrayView(encoding).startsWith("GB") && looksLikeBig5(decoded->text)) {
+      if (const auto big5 = decodeAs("BIG5-HKSCS", bytes)) decoded = big5;
+    }
     if (decoded && (!best || decoded->bytesUsed > best->bytesUsed)) best = decoded;
     // ASCII followed by half a character does not tell the encoding.
     if (best && (best->bytesUsed == bytes.size() || best->text.size() < best->bytesUsed)) break;
-  }
-  if (best && utf16 == Utf16::no && looksLikeBig5(best->text)) {
-    if (const auto big5 = decodeAs("BIG5-HKSCS", bytes)) best = big5;
   }
   if (!best) best = decodeDamaged(bytes, utf16);
   if (!best) return std::nullopt;

@@ -128,6 +128,7 @@ TEST_F(TextReader, LosesNothingAtTheBordersOfChapters) {
       {inEncoding("GB18030", before) + '\xFF' + inEncoding("GB18030", lines), damaged},
       {inEncoding("GB18030", QString(lines).replace("\n", "\r\n")), lines},
       {inEncoding("BIG5", traditional), traditional},
+      {"\uF8FFMac", "\uF8FFMac"},  // Big5 has these bytes, too
       {oneLine.toStdString(), oneLine},
       {std::string(ZVTextChapter::kMostBytes, '\xFF') + "rest", "rest"},
       {"\xEF\xBB\xBF被截断\xE7\x9A", "被截断"},

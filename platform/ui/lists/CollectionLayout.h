@@ -36,8 +36,6 @@ class CollectionLayout : public Object {
   /// All that touches the rectangle, in order of sections and items.
   virtual std::vector<ElementLook> elementsIn(const QRectF& rect) const = 0;
   virtual std::optional<ElementLook> element(ElementKind kind, IndexPath path) const = 0;
-  /// Whether scrolling alone moves something.
-  virtual bool dependsOnOffset() const { return false; }
 
  private:
   friend class CollectionView;

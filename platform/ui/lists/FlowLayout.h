@@ -36,7 +36,6 @@ class FlowLayout : public CollectionLayout {
   QSizeF contentSize() const override;
   std::vector<ElementLook> elementsIn(const QRectF& rect) const override;
   std::optional<ElementLook> element(ElementKind kind, IndexPath path) const override;
-  bool dependsOnOffset() const override { return pinsHeaders_; }
 
  private:
   struct Line {

@@ -112,6 +112,8 @@ void ScrollView::addToInset(const QMarginsF& difference) {
   inset_ += difference;
   if (atTop && difference.top() != 0) {
     setBounds(QRectF(QPointF(offset().x(), -inset_.top()), size()));
+  } else {
+    scrolled();
   }
   placeIndicators();
 }

@@ -185,6 +185,12 @@ TEST_F(Grid, APinnedHeaderCoversItsCellsWhateverElseIsInTheList) {
     phone.driver.settle();
     EXPECT_TRUE(phone.driver.sees(QString("section %1").arg(section))) << section;
   }
+  const double top = phone.driver.frameOf("section 2").top();
+  for (const double room : {50, -50}) {  // as a refresh makes it, also in the middle of the list
+    phone.run([&] { page->grid->addToInset({0, room, 0, 0}); });
+    phone.driver.settle();
+    EXPECT_EQ(phone.driver.frameOf("section 2").top(), room > 0 ? top + room : top);
+  }
 }
 
 TEST_F(Grid, EachTapSelectsAndTheSelectionOutlivesAPush) {

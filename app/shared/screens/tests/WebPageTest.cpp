@@ -100,6 +100,9 @@ TEST_F(WebPage, OnlyRealFailuresReplaceAFixedTitle) {
   fail("HttpErrorDomain", -1004);
   EXPECT_TRUE(driver.sees("加载失败"));
   EXPECT_TRUE(driver.sees("请检查网络后重新加载"));
+  phone.run([&] { browser->events.started(); });
+  driver.settle();
+  EXPECT_TRUE(driver.sees("帮助")) << "a second try";
 }
 
 TEST_F(WebPage, ASpinnerShowsWhileAPageTakesLong) {

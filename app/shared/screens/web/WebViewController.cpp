@@ -18,6 +18,7 @@ using platform::Url;
 
 namespace {
 
+constexpr const char* kLoadingTitle = "正在加载...";
 constexpr int kCannotShowUrl = 101;
 constexpr int kLoadInterrupted = 102;
 constexpr int kFirstHttpError = 400;
@@ -93,7 +94,7 @@ WebViewController::WebViewController()
 }
 
 void WebViewController::viewDidLoad() {
-  showTitle("正在加载...");
+  showTitle(kLoadingTitle);
   modifyUserAgent();
   view()->setBackgroundColor(Qt::white);
   view()->add(webView_)->setDelegate(this);
@@ -184,7 +185,10 @@ bool WebViewController::shouldStartLoad(desk::WebView&, const QString& url,
 
 void WebViewController::didStartLoad(desk::WebView&) {
   ++load_;
-  if (const auto shown = std::exchange(failure_, nullptr)) shown->removeFromParent();
+  if (const auto shown = std::exchange(failure_, nullptr)) {
+    shown->removeFromParent();
+    showTitle(kLoadingTitle);
+  }
   startLoading();
 }
 

@@ -112,6 +112,7 @@ void ChoosePage::showListing(const ZelvarDirList& dirs, const ZelvarFileList& fi
     if (!files.isEmpty()) sections.emplace_back(files.begin(), files.end());
     for (ListSection& items : sections) sortItems(items, ItemOrder::newestFirst);
   });
+  selectOnlyListed();
   finished ? endLoadData(false, {}) : reloadThumbData();
 }
 

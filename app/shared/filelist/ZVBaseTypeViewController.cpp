@@ -39,18 +39,6 @@ void sortSections(ListSections& sections, ItemOrder order) {
   for (ListSection& items : sections) sortItems(items, order);
 }
 
-/// The selected items that are still listed, with their names and folders as they are now.
-ItemSet stillListed(const ItemSet& selection, const ListSections& sections) {
-  ItemSet listed;
-  listed.reserve(selection.size());
-  for (const ListSection& items : sections) {
-    for (const ListItem& item : items) {
-      if (selection.contains(item)) listed.add(item);
-    }
-  }
-  return listed;
-}
-
 /// Whether the list shows these very records, in any order.
 bool areOf(const ListSection& list, const ZelvarDirList& dirs, const ZelvarFileList& files) {
   if (std::ssize(list) != dirs.size() + files.size()) return false;
@@ -293,7 +281,7 @@ void ZVBaseTypeViewController::sortAndSet(ListSections sections, std::vector<Lis
       editSections([&](ListSections& shown) { shown = std::move(data); });
       setHeadersArray(headers);
       deleteItemInSet(beingDeleted(), false);
-      if (!selectedSet().isEmpty()) selectedSet() = stillListed(selectedSet(), sectionArray());
+      selectOnlyListed();
       if (order) sorted_ = {sectionsVersion(), *order};
       done();
     });

@@ -101,10 +101,7 @@ void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarIt
   const size_t before = listed.size();
   listed.addAll({items.begin(), items.end()});
   setSectionArray(listed.isEmpty() ? ListSections() : ListSections{listed.items()});
-  // What is no longer to be seen must not be deleted with the rest.
-  for (const ListItem& item : selectedSet().items()) {
-    if (!listed.contains(item)) selectedSet().remove(item);
-  }
+  selectOnlyListed();
 
   ++pagesReceived_;
   offset_ = isLast ? position : position + kPageSize;

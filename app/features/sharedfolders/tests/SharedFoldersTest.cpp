@@ -322,6 +322,23 @@ TEST_F(SharedFolders, AFolderThatCouldNotBeReadForChoosingIsPulledAgain) {
   EXPECT_TRUE(owner.driver.sees("deep.txt"));
 }
 
+TEST_F(SharedFolders, AChosenFileThatAnotherDeviceDeletesIsNotAdded) {
+  makeTrip();
+  zelvar::DiskDirFileBatchDeleteExMsgReq request;
+  request.add_files()->set_file_id(world.addFile("a.txt", "a"));
+  world.addFile("b.txt", "b");
+  owner.openList();
+  owner.tap({"Trip", "添加文件", "a.txt", "b.txt"});
+  world.inCloud([&](service::CloudCaller& cloud) {
+    request.mutable_files(0)->set_parent_dirkey(cloud.root());
+    cloud.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+  });
+  owner.pull();
+  EXPECT_TRUE(owner.driver.sees(ui::containing("(1)")));
+  owner.tapFor("共享", "正在添加到共享目录");
+  EXPECT_EQ(listing(), "b.txt sub/");
+}
+
 TEST_F(SharedFolders, ASecondTryToCreateOneTakesNoFriendsFolderOfThatNameForIt) {
   owner.openList();
   owner.tap({"新建共享目录"});

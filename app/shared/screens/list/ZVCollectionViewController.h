@@ -109,6 +109,9 @@ class ZVCollectionViewController : public ui::ViewController,
   virtual void setEditing(bool editing, bool animated = false, ui::Finished completion = {});
   /// Change it, then call thumbReloadSelectedStyleAnimated().
   ItemSet& selectedSet() { return selectedSet_; }
+  /// For a list that was loaded anew: nobody means what he no longer sees. The selected items get
+  /// the names and folders that they have now.
+  void selectOnlyListed();
   /// Selects the item, or takes it out.
   virtual void thumbSelectItemWithIndexPath(ui::IndexPath path);
   /// Brings marks, headers and title up to date with the selection.

@@ -37,6 +37,18 @@ void ZVCollectionViewController::didLongPressedCollectionViewCell(ZVCollectionVi
   if (!isEditing()) setEditing(true, true);
 }
 
+void ZVCollectionViewController::selectOnlyListed() {
+  if (selectedSet_.isEmpty()) return;
+  ItemSet listed;
+  listed.reserve(selectedSet_.size());
+  for (const ListSection& items : sectionArray_) {
+    for (const ListItem& item : items) {
+      if (selectedSet_.contains(item)) listed.add(item);
+    }
+  }
+  selectedSet_ = std::move(listed);
+}
+
 // --- Single items and sections ---
 
 void ZVCollectionViewController::didSelectItemAtIndexPath(ui::CollectionView&, IndexPath path) {

@@ -1,6 +1,8 @@
 #include "app/features/feed/ZVFeedListViewController.h"
 
 #include "app/common/NotificationNames.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/feed/FeedMenu.h"
 #include "app/features/feed/ZVFeedDirViewController.h"
 #include "app/features/feed/ZVFeedRefreshView.h"
@@ -31,8 +33,8 @@ constexpr double kSpacing = 2;
 constexpr double kRoomBelowPictures = 20;
 constexpr double kRefreshButtonTop = 70;
 constexpr double kPullDistance = 50;
-/// Uploads that finish within this time lead to one reload.
-constexpr double kOwnChangeSeconds = 1.5;
+/// Changes within this time lead to one reload.
+constexpr double kChangesSeconds = 1.5;
 
 enum Statistic {
   kSearchShown = 30002,
@@ -150,7 +152,7 @@ void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>
 void ZVFeedListViewController::feedDidEndLoading(bool hasMore, const platform::Error& error) {
   loadingTip_.hide();
   endLoadData(hasMore, error);
-  if (!error && hasOwnChange_) planChanges();
+  if (!error && isOutdated_) planChanges();
 }
 
 ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
@@ -168,30 +170,34 @@ void ZVFeedListViewController::observeChanges() {
     if (isVisible() && !loader_->didReceviedNetworkRespondse() && !hasData()) loadingTip_.show();
   });
   observe(kNoteDeleteSuccessNotification, [this] { shouldRefreshAfterViewAppear = true; });
+  const auto outdated = [this] {
+    isOutdated_ = true;
+    planChanges();
+  };
   // The service writes the titles of the entries, so a deletion leaves them with a wrong number.
   for (const QString& name :
        {kCloudTaskFinishedNotification, kNoteUploadSuccessNotification, kFileRemovedNotification}) {
-    observe(name, [this] {
-      hasOwnChange_ = true;
-      planChanges();
-    });
+    observe(name, outdated);
   }
-}
-
-void ZVFeedListViewController::planChanges() {
-  if (calls_.isPlanned("own change")) return;
-  calls_.later("own change", kOwnChangeSeconds, [this] {
-    if (isVisible() && hasOwnChange_) showChanges();
+  observe(kCloudNetworkStatusChange, [this, outdated] {
+    if (hasLoadFailed() && CloudNetworkUtils::isNetworkEnable()) outdated();
   });
 }
 
-/// What this phone has changed comes in by itself, unless the user is reading further down. While
-/// the list loads, a check would announce what is on its way; the end of the load looks again.
+void ZVFeedListViewController::planChanges() {
+  if (calls_.isPlanned("changes")) return;
+  calls_.later("changes", kChangesSeconds, [this] {
+    if (isVisible() && isOutdated_) showChanges();
+  });
+}
+
+/// A list that is out of date loads by itself, unless the user is reading further down. While it
+/// loads, a check would announce what is on its way; the end of the load looks again.
 void ZVFeedListViewController::showChanges() {
   if (loader_->isLoadingFeedList()) return;
-  const bool hasOwnChange = std::exchange(hasOwnChange_, false);
+  const bool isOutdated = std::exchange(isOutdated_, false);
   const bool isAtTop = collectionView()->offset().y() <= topIndent - topGuideLength();
-  if (hasOwnChange && isAtTop) return startLoad(true);
+  if (isOutdated && isAtTop) return startLoad(true);
   refreshButton_->checkForUpdates();
 }
 
@@ -324,7 +330,7 @@ void ZVFeedListViewController::searchControllerDidShow() {
 void ZVFeedListViewController::uploadAction(ui::BarItem& sender) {
   const auto added = [this](const ZelvarDirPtr& dir, const platform::Error& error) {
     if (error || !dir) return;
-    hasOwnChange_ = true;
+    isOutdated_ = true;
     routes::open(*this,
                  route::Folder{.dirkey = dir->dirkey(), .name = dir->name(), .inFilesTab = true});
   };

@@ -79,7 +79,8 @@ class ZVFeedListViewController final : public FileActionsViewController,
   std::shared_ptr<ZVFeedRefreshView> refreshButton_;
   LoadingTip loadingTip_;
   bool isViewFirstLoaded_ = true;
-  bool hasOwnChange_ = false;
+  /// By a change of this phone, or because it could not be read.
+  bool isOutdated_ = false;
   platform::DelayedCalls calls_;
   platform::Observer observer_{this};
 };

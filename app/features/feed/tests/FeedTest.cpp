@@ -271,6 +271,15 @@ TEST_F(FeedTest, AFailedLoadKeepsWhatIsCachedAndAPullTriesAgain) {
   EXPECT_EQ(shown(), "a.txt b.txt");
 }
 
+TEST_F(FeedTest, AListThatCouldNotBeReadIsReadOnceThereIsANetwork) {
+  addFiles({"a.txt"});
+  world.setOnline(false);
+  open();
+  EXPECT_TRUE(driver.sees("读取列表失败"));
+  world.setOnline(true);
+  driver.waitFor("a.txt", 10);
+}
+
 TEST_F(FeedTest, AFailureDoesNotPassForTheEndOfTheList) {
   addEntries(14);  // and the entry of the folder
   open();

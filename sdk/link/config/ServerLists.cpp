@@ -1,9 +1,10 @@
 #include "sdk/link/config/ServerLists.h"
-#include "sdk/runtime/XpSystem.h"
 
 #include <cjson/cJSON.h>
 
 #include <memory>
+
+#include "sdk/runtime/XpSystem.h"
 
 namespace {
 

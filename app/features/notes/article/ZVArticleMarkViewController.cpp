@@ -1,11 +1,11 @@
 #include "app/features/notes/article/ZVArticleMarkViewController.h"
+
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/notes/article/ZVNoteRemarkViewController.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-
 #include "platform/foundation/queues/Queue.h"
 #include "platform/net/HttpClient.h"
 #include "platform/ui/pages/NavigationItem.h"

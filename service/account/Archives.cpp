@@ -33,6 +33,7 @@ void addFiles(Account& account, const Entry& to, const std::vector<UnpackedFile>
           known && known->isFolder ? *known : tree.makeFolder(folder, tree.freeName(folder, name));
     }
     if (last.empty()) continue;
+    account.contents.add(file.sha, {});
     account.contents.keep(file.sha, file.facts);
     Entry added{.name = tree.freeName(folder, last), .size = file.size, .sha = file.sha};
     added.media = account.uploads.media(added);

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "base/testing/QuietLog.h"
 #include "sdk/cloud/protocol/archive.pb.h"
 #include "service/account/Archives.h"
 #include "service/account/tests/CloudTest.h"
@@ -73,6 +74,33 @@ TEST_F(ArchivesTest, AnArchiveThatDoesNotFitIsNotUnpacked) {
     ada->ask<zelvar::DiskFileDecompressQueryMsgRsp>(2224, question);
     EXPECT_EQ(ada->code(), 1053);
     EXPECT_EQ(namesIn(*ada, request.dst_dirkey()).size(), 1u);
+  });
+}
+
+TEST_F(ArchivesTest, AnArchiveBringsALostPictureBack) {
+  const base::testing::QuietLog quiet;
+  bool isLost = true;
+  steps([&] {
+    cloud->setStore({.has = [&](const std::string& sha, int64_t) {
+      return !isLost || sha != base::sha1("photo");
+    }});
+    cloud->setUnpack([&](const std::string&) -> Unpacked {
+      isLost = false;
+      return {0, {{"a.jpg", base::sha1("photo"), 5}}};
+    });
+    const std::string root = ada->root();
+    ada->addFile(root, "a.jpg", "photo");
+    ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(root, "a.jpg", "photo"));
+    EXPECT_EQ(pictureWidths().size(), 0u);
+    zelvar::DiskFileDecompressMsgReq request;
+    request.set_file_id(ada->addFile(root, "archive.zip", "archive"));
+    request.set_dst_dirkey(ada->makeFolder(root, "unpacked"));
+    ada->ask<zelvar::DiskFileDecompressMsgRsp>(2626, request);
+  });
+  machine.runFor(1s);
+  steps([&] {
+    EXPECT_EQ(pictureWidths().size(), 2u);
+    cloud->setStore({});
   });
 }
 

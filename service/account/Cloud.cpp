@@ -169,7 +169,7 @@ class Cloud::Model {
   /// Runs the work in a transaction, with the user's part of the model.
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
-    if (reserve_) reserve_->releaseWhenFull();
+    if (reserve_) reserve_->adapt();
     albums_.takeNotified();  // of a transaction that was undone
     const int changes = database_->handle().getTotalChanges();
     bool mustLast = true;

@@ -21,21 +21,20 @@ uintmax_t spaceIn(const std::filesystem::path& folder) {
 
 }  // namespace
 
-DiskReserve::DiskReserve(std::filesystem::path file)
-    : file_(std::move(file)), isHeld_(std::filesystem::exists(file_)) {
-  // Also when there is one: it may be empty, from a disk that had no room, or from a copy.
-  if (spaceIn(file_.parent_path()) > kPlenty) {
-    const auto space = base::File::open(file_, base::FileMode::readWrite);
-    isHeld_ = space && ::posix_fallocate(space->descriptor(), 0, kSize) == 0;
-  }
-  releaseWhenFull();
+DiskReserve::DiskReserve(std::filesystem::path file) : file_(std::move(file)) {
+  adapt();
 }
 
-void DiskReserve::releaseWhenFull() {
-  if (!isHeld_ || spaceIn(file_.parent_path()) > kNearlyFull) return;
-  base::logWarning("cloud", "the disk is full; what can still be done is to delete");
+void DiskReserve::adapt() {
+  const uintmax_t space = spaceIn(file_.parent_path());
+  if (!isHeld_ && space > kPlenty) {
+    // There may be one of an earlier run: whole, or empty from a copy.
+    const auto file = base::File::open(file_, base::FileMode::readWrite);
+    isHeld_ = file && ::posix_fallocate(file->descriptor(), 0, kSize) == 0;
+  }
   std::error_code ignored;
-  std::filesystem::remove(file_, ignored);
+  if (space > kNearlyFull || !std::filesystem::remove(file_, ignored)) return;
+  base::logWarning("cloud", "the disk is full; what can still be done is to delete");
   isHeld_ = false;
 }
 

@@ -8,15 +8,14 @@ namespace service {
 /// and the next start would fail. One thread at a time.
 class DiskReserve {
  public:
-  /// Takes the space while there is plenty.
   explicit DiskReserve(std::filesystem::path file);
 
-  /// Gives it back to the disk when that is nearly full.
-  void releaseWhenFull();
+  /// Takes the space while there is plenty, and gives it back to the disk when that is nearly full.
+  void adapt();
 
  private:
   const std::filesystem::path file_;
-  bool isHeld_;
+  bool isHeld_ = false;
 };
 
 }  // namespace service

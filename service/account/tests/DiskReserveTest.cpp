@@ -4,19 +4,42 @@
 #include <sys/stat.h>
 
 #include "base/Files.h"
+#include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
+#include "service/common/testing/SmallDisk.h"
 
 namespace service {
 namespace {
 
-TEST(DiskReserve, TakesTheSpaceThatAnEarlierOneDidNotGet) {
+class DiskReserveTest : public ::testing::Test {
+ protected:
+  bool isHeld() const {
+    struct stat facts {};
+    return ::stat(file.c_str(), &facts) == 0 && facts.st_blocks * 512 >= 16 << 20;
+  }
+
   const base::testing::TempFolder folder;
   const std::filesystem::path file = folder.path() / "reserve";
+};
+
+TEST_F(DiskReserveTest, TakesTheSpaceThatAnEarlierOneDidNotGet) {
   ASSERT_TRUE(base::replaceFile(file, ""));
   const DiskReserve reserve(file);
-  struct stat facts {};
-  ASSERT_EQ(::stat(file.c_str(), &facts), 0);
-  EXPECT_GE(facts.st_blocks * 512, 16 << 20);
+  EXPECT_TRUE(isHeld());
+}
+
+TEST_F(DiskReserveTest, IsThereAgainForTheNextFullDisk) {
+  const base::testing::QuietLog quiet;
+  DiskReserve reserve(file);
+  for (int round = 0; round < 2; ++round) {
+    {
+      const SmallDisk full(0);
+      reserve.adapt();
+      EXPECT_FALSE(isHeld());
+    }
+    reserve.adapt();
+    EXPECT_TRUE(isHeld());
+  }
 }
 
 }  // namespace

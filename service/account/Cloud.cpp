@@ -410,7 +410,9 @@ class Cloud::Model {
     try {
       database_->transaction([&] {
         for (const int64_t each : numbers(query(*database_, "SELECT user FROM tree"))) {
-          tree_.renewEntries(static_cast<uint64_t>(each));
+          const auto user = static_cast<uint64_t>(each);
+          tree_.renewEntries(user);
+          if (Albums::isAlbum(user)) albums_.noteChange({.id = user});  // its feed shows pictures
         }
         setValue(service, "address", address);
       });

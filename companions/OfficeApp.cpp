@@ -106,7 +106,10 @@ void OfficeApp::send(const Document& document, const QByteArray& method, const Q
           << std::pair("X-WOPI-Lock", document.returnCode.toUtf8());
   platform::HttpClient().fetch(
       {.method = method, .url = document.address + part, .headers = headers, .body = body},
-      weakly([answer](const HttpResponse& response, const platform::Error&) { answer(response); }),
+      // What has come of a document before the network broke must not pass for the whole.
+      weakly([answer](const HttpResponse& response, const platform::Error& error) {
+        answer(error ? HttpResponse() : response);
+      }),
       platform::Queue::main());
 }
 
@@ -121,7 +124,7 @@ void OfficeApp::load(const Document& document) {
     if (isRefused && !document.isAuthorised) return authorise(document);
     if (locked.status == 409) return fail("文档正在另一台设备上编辑");
     send(document, "GET", kContents, {}, {}, [this, document](const HttpResponse& response) {
-      response.status == 200 ? edit(document, response.body) : fail("文档无法打开");
+      response.status == 200 ? edit(document, response.body) : giveUp("文档无法打开", document);
     });
   });
 }
@@ -138,7 +141,7 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
   const bool goesOn = platform::files::read(copy.path).value_or(content) != content;
   const bool isThere = goesOn || (platform::files::createFolder(folder) &&
                                   platform::files::replace(copy.path, content));
-  if (!isThere) return fail("文档无法保存到本机");
+  if (!isThere) return giveUp("文档无法保存到本机", document);
   renewal_.repeat(kRenewalSeconds, [this, document] {
     changeLock(document, "REFRESH_LOCK", [](const HttpResponse&) {});
   });
@@ -199,6 +202,10 @@ void OfficeApp::write(const Document& document, const Copy& copy, const QByteArr
 void OfficeApp::offerToRetry(const QString& problem, const Document& document, const Copy& copy) {
   fail(problem + copy.path, "重试", weakly([this, document, copy] { save(document, copy); }),
        weakly([this, document] { leave(document); }));
+}
+
+void OfficeApp::giveUp(const QString& problem, const Document& document) {
+  fail(problem, {}, {}, weakly([this, document] { leave(document); }));
 }
 
 void OfficeApp::offerToDelete(const Copy& copy) {

@@ -43,6 +43,7 @@ class OfficeApp final : public CompanionApp {
   void save(const Document& document, const Copy& copy);
   void write(const Document& document, const Copy& copy, const QByteArray& changed);
   void offerToRetry(const QString& problem, const Document& document, const Copy& copy);
+  void giveUp(const QString& problem, const Document& document);
   void offerToDelete(const Copy& copy);
   void finish(const Document& document, const Copy& copy);
   /// With its folder, unless there is more in it.

@@ -100,7 +100,7 @@ class Viewers : public RealAppTest {
   void save(const char* text) { platform::files::replace(copy, text); }
 
   /// From this device, or with a suffix from another.
-  void editAgain(const QString& suffix = {}) {
+  void openAgain(const QString& suffix = {}) {
     phone.run([&] {
       platform::UrlOpener& opener = Application::shared()->urlOpener();
       const QList<platform::Url> opened = opener.opened();
@@ -108,6 +108,9 @@ class Viewers : public RealAppTest {
         if (url.scheme() == "ms-word") opener.open(platform::Url(url.text() + suffix));
       }
     });
+  }
+  void editAgain(const QString& suffix = {}) {
+    openAgain(suffix);
     driver.waitFor("编辑文档");
   }
 
@@ -270,6 +273,20 @@ TEST_F(Viewers, TheOfficeAppLeavesADocumentToOthersWhenItsUserGivesUpWritingBack
   });
   editInOfficeApp("plan.docx");
   tap({"同意", "知道了"});
+  editAgain("2");
+}
+
+TEST_F(Viewers, TheOfficeAppLeavesADocumentToOthersThatItCannotOpen) {
+  world.addFile("plan.docx", "old");
+  phone.run([] { Application::shared()->urlOpener().install("file", [](const auto&) {}); });
+  editInOfficeApp("plan.docx");
+  tap({"拒绝"});
+  openAgain();
+  driver.wait(0.05);
+  world.setOnline(false);  // it has the lock, and waits for the text
+  driver.waitFor("文档无法打开");
+  world.setOnline(true);
+  tap({"知道了"});
   editAgain("2");
 }
 

@@ -1,6 +1,7 @@
 #include "service/content/ArrivingContent.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 
@@ -76,6 +77,12 @@ int64_t ArrivingContent::acceptedBytes() const {
 
 bool ArrivingContent::isWhole() const {
   return std::find(accepted_.begin(), accepted_.end(), '\0') == accepted_.end();
+}
+
+bool ArrivingContent::isDropped() const {
+  struct stat facts {};
+  const bool isGone = data_ && ::fstat(data_->descriptor(), &facts) == 0 && facts.st_nlink == 0;
+  return isGone && !store_.hasFile(sha1(), size_);  // another upload may have brought it
 }
 
 bool ArrivingContent::matches(size_t block, std::string_view bytes) const {

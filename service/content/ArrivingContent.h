@@ -32,6 +32,8 @@ class ArrivingContent {
   bool has(size_t block) const { return accepted_[block] != 0; }
   int64_t acceptedBytes() const;
   bool isWhole() const;
+  /// Its blocks have given way to others on a full disk, and no more would last.
+  bool isDropped() const;
 
   enum class Outcome { accepted, damaged, diskFailed };
   Outcome accept(size_t block, std::string_view bytes);

@@ -254,6 +254,7 @@ UploadEndpoint::Reply UploadEndpoint::accept(std::string_view json, std::string_
   const std::string ex = text(root.get(), "ex");
 
   std::unique_lock lock(session->mutex);
+  if (session->content.isDropped()) return Reply::refuse(kTryAgain);
   const auto channel = session->channels.find(id);
   const bool known = channel != session->channels.end() && offset >= 0 &&
                      offset % kBlockSize == 0 && offset < session->content.size();

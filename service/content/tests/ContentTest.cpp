@@ -53,6 +53,12 @@ class ContentTest : public ::testing::Test {
     return byhand::announce(content, film_, key);
   }
 
+  void pauseFor(int days) const {
+    for (const auto& each : std::filesystem::directory_iterator(folder_ / "arriving")) {
+      std::filesystem::last_write_time(each, each.last_write_time() - std::chrono::days(days));
+    }
+  }
+
   std::string block(size_t number) const { return film_.substr(number * kBlock, kBlock); }
 
   static ServedFile get(Content& content, const std::string& range) {
@@ -108,11 +114,6 @@ TEST_F(ContentTest, TakesBlocksOnlyAsAnnouncedAndGoesOnAfterAKill) {
 TEST_F(ContentTest, AnUploadThatNobodyGoesOnWithDoesNotFillTheDiskForEver) {
   Content content(folder_.path(), rights());
   send(content, announce(content), 1, 0, block(0));
-  const auto pauseFor = [&](int days) {
-    for (const auto& each : std::filesystem::directory_iterator(folder_ / "arriving")) {
-      std::filesystem::last_write_time(each, each.last_write_time() - std::chrono::days(days));
-    }
-  };
   pauseFor(20);
   expectIn(announce(content), "\"uploadeddatalen\": 524288");
   pauseFor(20);
@@ -123,6 +124,19 @@ TEST_F(ContentTest, AnUploadThatNobodyGoesOnWithDoesNotFillTheDiskForEver) {
   const SmallDisk nearlyFull(1 << 30);
   const Content next(folder_.path(), rights());
   EXPECT_TRUE(std::filesystem::is_empty(folder_ / "arriving")) << "others need its room";
+}
+
+/// As when the computer has slept for a weekend: its phones go on where they were.
+TEST_F(ContentTest, AnUploadThatHasGivenWayToOthersBeginsAnew) {
+  Content content(folder_.path(), rights());
+  const std::string answer = announce(content);
+  send(content, answer, 1, 0, block(0));
+  pauseFor(2);
+  const SmallDisk nearlyFull(3 << 29);
+  const std::string other = announce(content);
+  expectIn(send(content, answer, 2, 1, block(1)), "\"retcode\": 1013");
+  for (const size_t each : {0, 1, 2}) send(content, other, 1, each, block(each));
+  EXPECT_EQ(finished_, 1);
 }
 
 TEST_F(ContentTest, GivesTheRangesThatExist) {

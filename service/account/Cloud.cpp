@@ -14,7 +14,8 @@
 #include "base/Text.h"
 #include "service/account/Account.h"
 #include "service/account/Archives.h"
-#include "service/account/CommitWriter.h"
+#include "service/account/CommitLog.h"
+#include "service/account/ContentChecks.h"
 #include "service/account/DiskReserve.h"
 #include "service/account/Items.h"
 #include "service/account/KeptDatabase.h"
@@ -70,46 +71,6 @@ constexpr const char* kAccountTables = R"(
 /// Values of the service itself stand beside those of the users.
 constexpr uint64_t kNobody = 0;
 
-/// Long enough for everybody who waits for the lock.
-constexpr base::Millis kBetweenSteps{20};
-
-constexpr int64_t kLargestReadFirst = 256 << 20;
-
-/// When SQLite writes the journal's pages to the database, unless told otherwise.
-constexpr int kMostJournalPages = 1000;
-
-void expectOk(int result) {
-  if (result != SQLITE_OK) throw SQLite::Exception("the commits cannot be synced", result);
-}
-
-/// The system takes what a failed sync has lost for written, and the next sync would succeed.
-void writeAgain(sqlite3_file& file) {
-  sqlite3_int64 size = 0;
-  expectOk(file.pMethods->xFileSize(&file, &size));
-  std::string piece(64 << 10, '\0');  // SQLite writes no more than 128 KB at once
-  for (sqlite3_int64 at = 0; at < size; at += std::ssize(piece)) {
-    const auto count = static_cast<int>(std::min<sqlite3_int64>(size - at, std::ssize(piece)));
-    expectOk(file.pMethods->xRead(&file, piece.data(), count, at));
-    expectOk(file.pMethods->xWrite(&file, piece.data(), count, at));
-  }
-}
-
-/// SQLite's write-ahead log; null when there is none.
-sqlite3_file* journalOf(base::Database& database) {
-  sqlite3_file* journal = nullptr;
-  const int found = sqlite3_file_control(database.handle().getHandle(), "main",
-                                         SQLITE_FCNTL_JOURNAL_POINTER, &journal);
-  return found == SQLITE_OK && journal && journal->pMethods ? journal : nullptr;
-}
-
-/// Until everything that has been committed also survives a power cut.
-void syncCommits(base::Database& database, bool afterFailure) {
-  sqlite3_file* const journal = journalOf(database);
-  if (!journal) return;
-  if (afterFailure) writeAgain(*journal);
-  expectOk(journal->pMethods->xSync(journal, SQLITE_SYNC_NORMAL | SQLITE_SYNC_DATAONLY));
-}
-
 std::unordered_map<uint32_t, Command> allCommands() {
   std::unordered_map<uint32_t, Command> all;
   for (const auto& subject :
@@ -133,8 +94,7 @@ uint32_t commandNumber(std::string_view text) {
 class Cloud::Model {
  public:
   Model(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
-      : durable_(durable),
-        hasUnsynced_(durable == base::Durable::machine),
+      : log_(durable),
         reserve_(reserveIn(folder, durable)),
         database_(prepare(folder)),
         tree_(*database_),
@@ -145,16 +105,13 @@ class Cloud::Model {
         uploads_(*database_, tree_, albums_, contents_,
                  [this](uint64_t sender, const Entry& file) { announce(sender, file); }),
         links_(std::move(address), secret()),
+        checks_([this](const auto& work) { with(kNobody, work); },
+                [this](const auto& work) { read(work); }, background_),
         archives_(*database_, [this](uint64_t user, const auto& work) { with(user, work); }) {
     // The service is alone with its folder, and asking for the lock takes longer than most
     // commands.
     if (durable == base::Durable::machine) database_->execute("PRAGMA locking_mode=EXCLUSIVE");
-    const auto count = [](void* pages, sqlite3*, const char*, int now) {
-      *static_cast<int*>(pages) = now;
-      return SQLITE_OK;
-    };
-    sqlite3_wal_hook(database_->handle().getHandle(), count, &journalPages_);
-    if (sqlite3_file* const journal = journalOf(*database_)) commitWriter_.attach(*journal);
+    log_.attach(*database_);
     upgrade(*database_, [this] {
       tree_.renewKinds();
       contents_.noteUnread();
@@ -176,16 +133,10 @@ class Cloud::Model {
     database_->transaction([&] {
       Account account = accountOf(user);
       work(account);
-      // Only what lasts may leave the journal, which would grow without end.
-      mustLast = account.mustLast || journalPages_ >= kMostJournalPages;
+      mustLast = account.mustLast || log_.isLong();
     });
-    if (database_->handle().getTotalChanges() == changes && !hasUnsynced_) return;
-    if (mustLast && durable_ == base::Durable::machine) {
-      const bool afterFailure = std::exchange(hasUnsynced_, true);
-      syncCommits(*database_, afterFailure);
-      hasUnsynced_ = false;
-    }
-    if (mustLast) checkpoint();
+    if (database_->handle().getTotalChanges() == changes && !log_.hasUnsynced()) return;
+    if (mustLast) log_.sync();
     freeReleased();
     const std::vector<uint64_t> members = albums_.takeNotified();
     if (members.empty() || !albumNews_) return;
@@ -210,66 +161,11 @@ class Cloud::Model {
     contents_.setStore(std::move(store));
   }
 
-  /// Little by little, so that nobody has to wait.
-  void findLostContents(int64_t from) {
-    background_->postAfter(kBetweenSteps, [this, from] {
-      int64_t next = 0;
-      try {
-        next = compareWithStore(from);
-      } catch (const std::exception& error) {
-        base::logError("cloud", std::string("lost contents cannot be noted: ") + error.what());
-      }
-      next != 0 ? findLostContents(next) : readNextFacts("");
-    });
-  }
-
-  /// What the content of an upload tells about itself; nullopt when nobody could ask it. Others go
-  /// on while it is read.
-  std::optional<ContentFacts> readFacts(const Upload& upload, std::string_view smallContent) {
-    Store store;
-    read([&](const Account& account) { store = account.contents.store(); });
-    if (!store.read) return ContentFacts();
-    try {
-      return store.read(upload, smallContent);
-    } catch (const std::exception& error) {
-      // The file is worth keeping without them.
-      base::logError("cloud", std::string("a content cannot be read: ") + error.what());
-      return std::nullopt;
-    }
-  }
-
-  /// Reads what a command has promised. True when some of it was damaged, and is noted as lost now.
-  /// The largest are read after the answer, for which the client would not wait.
-  bool checkPromised(std::vector<Entry> files) {
-    const auto large = std::ranges::partition(
-        files, [](const Entry& file) { return file.size <= kLargestReadFirst; });
-    if (!large.empty()) {
-      background_->post([this, later = std::vector<Entry>(large.begin(), large.end())] {
-        try {
-          noteDamaged(later);
-        } catch (const std::exception& error) {
-          base::logError("cloud", std::string("lost contents cannot be noted: ") + error.what());
-        }
-      });
-    }
-    files.erase(large.begin(), large.end());
-    return noteDamaged(std::move(files));
-  }
-
   const Links& links() const { return links_; }
+  ContentChecks& checks() { return checks_; }
   Archives& archives() { return archives_; }
 
  private:
-  /// True when there are some.
-  bool noteDamaged(std::vector<Entry> files) {
-    std::erase_if(files, [this](const Entry& file) { return isWhole(file); });
-    if (files.empty()) return false;
-    with(kNobody, [&](const Account& account) {
-      for (const Entry& file : files) account.contents.noteLost(file.sha);
-    });
-    return true;
-  }
-
   static std::optional<DiskReserve> reserveIn(const std::filesystem::path& folder,
                                               base::Durable durable) {
     if (durable == base::Durable::process) return std::nullopt;
@@ -290,100 +186,14 @@ class Cloud::Model {
   /// Thousands of contents go little by little, so that nobody has to wait for them.
   void freeReleased() {
     // A power cut may still bring back the files whose contents would go.
-    if (hasUnsynced_ || isFreeing_) return;
+    if (log_.hasUnsynced() || isFreeing_) return;
     isFreeing_ = contents_.freeReleased();
     if (!isFreeing_) return;
-    background_->postAfter(kBetweenSteps, [this] {
+    background_->postAfter(ContentChecks::kPause, [this] {
       const std::lock_guard lock(mutex_);
       isFreeing_ = false;
       freeReleased();
     });
-  }
-
-  /// Notes what the store has lost of some files, beginning behind the id, and what it has again.
-  /// Gives the id to go on from; 0 at the end. Others go on while it looks at the disk.
-  int64_t compareWithStore(int64_t from) {
-    std::vector<StoredContents::Noted> files;
-    Store store;
-    read([&](const Account& account) {
-      files = account.contents.notedBehind(from);
-      store = account.contents.store();
-    });
-    const int64_t last = files.empty() ? 0 : files.back().file.id;
-    std::erase_if(files, [&](const StoredContents::Noted& each) {
-      const auto& [file, isLost] = each;
-      return isLost ? !isWhole(file) : !store.has || store.has(file.sha, file.size);
-    });
-    if (files.empty()) return last;
-    with(kNobody, [&](const Account& account) {
-      for (const auto& [file, isLost] : files) {
-        if (isLost) {
-          account.contents.noteFound(file.sha);
-        } else {
-          account.contents.has(file);  // it may lie in the database, or have come meanwhile
-        }
-      }
-    });
-    return last;
-  }
-
-  /// Others go on meanwhile.
-  bool isWhole(const Entry& file) {
-    std::optional<std::string> small;
-    std::function<bool(const std::string&, int64_t)> check;
-    {
-      const std::lock_guard lock(mutex_);
-      small = contents_.small(file.sha);
-      check = contents_.store().isWhole;
-    }
-    return small ? base::sha1(*small) == file.sha : !check || check(file.sha, file.size);
-  }
-
-  /// Of contents that came when nobody read them, one after the other, beginning behind this one.
-  /// What still cannot be read waits for the next start.
-  void readNextFacts(const std::string& last) {
-    background_->postAfter(kBetweenSteps, [this, last] {
-      try {
-        const std::string next = readUnread(last);
-        if (!next.empty()) readNextFacts(next);
-      } catch (const std::exception& error) {
-        base::logError("cloud", std::string("facts cannot be kept: ") + error.what());
-      }
-    });
-  }
-
-  /// Gives the content that it has tried; empty at the end.
-  std::string readUnread(const std::string& last) {
-    Upload upload;
-    std::optional<std::string> small;
-    read([&](const Account& account) {
-      upload.sha = account.contents.nextUnread(last);
-      if (upload.sha.empty()) return;
-      const std::vector<Entry> files = account.tree.filesWith(upload.sha);
-      if (!files.empty()) upload.name = files.front().name;
-      small = account.contents.small(upload.sha);
-    });
-    if (upload.sha.empty()) return {};
-    const auto facts = readFacts(upload, small.value_or(""));
-    if (!facts) return upload.sha;
-    with(kNobody, [&](Account& account) {
-      account.mustLast = false;
-      account.contents.keep(upload.sha, facts);
-      for (const Entry& file : account.tree.filesWith(upload.sha)) {
-        const std::string media = account.uploads.media(file);
-        if (media != file.media) account.tree.setMedia(file, media);
-      }
-    });
-    return upload.sha;
-  }
-
-  /// SQLite's own one follows each commit at once, and would keep a failed sync to itself.
-  void checkpoint() {
-    if (journalPages_ < kMostJournalPages) return;
-    journalPages_ = 0;
-    // One that fails is made again.
-    (void)sqlite3_wal_checkpoint_v2(database_->handle().getHandle(), "main",
-                                    SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
   }
 
   Account accountOf(uint64_t user) {
@@ -430,15 +240,10 @@ class Cloud::Model {
     return *value(service, "secret");
   }
 
-  const base::Durable durable_;
   std::mutex mutex_;
-  /// A sync has failed, or a kill may have come before it: who asks again finds the change made,
-  /// and must not be told that it lasts.
-  bool hasUnsynced_;
+  CommitLog log_;
   std::optional<DiskReserve> reserve_;
-  int journalPages_ = 0;
   AlbumNews albumNews_;
-  CommitWriter commitWriter_;
   const std::unique_ptr<base::Database> database_;
   Tree tree_;
   RecentFeed feed_;
@@ -449,6 +254,7 @@ class Cloud::Model {
   const Links links_;
   bool isFreeing_ = false;  // goes on after a pause
   const base::ExecutorPtr background_ = base::makeExecutor("contents");
+  ContentChecks checks_;
   Archives archives_;  // the first to end, since its thread uses all others
 };
 
@@ -513,7 +319,7 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   try {
     do {
       model_->with(user, work);
-    } while (model_->checkPromised(std::exchange(promised, {})));
+    } while (model_->checks().checkPromised(std::exchange(promised, {})));
   } catch (const Refusal& refusal) {
     return {static_cast<int>(refusal.code), {}};
   } catch (const std::exception& error) {
@@ -559,7 +365,7 @@ bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallCont
   try {
     const std::optional<Upload> announced = upload(checkKey);
     if (!announced) return false;
-    const auto facts = model_->readFacts(*announced, smallContent);
+    const auto facts = model_->checks().readFacts(*announced, smallContent);
     model_->with(kNobody, [&](Account& account) {
       isFinished = account.uploads.finish(checkKey, smallContent, facts);
     });
@@ -593,7 +399,7 @@ void Cloud::noteMissing(const Download& download) {
 }
 
 void Cloud::checkContents() {
-  model_->findLostContents(0);
+  model_->checks().start();
 }
 
 bool Cloud::replaceContent(uint64_t user, const std::string& fileId, const std::string& sha,

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/Executor.h"
+#include "service/account/Account.h"
+#include "service/account/Cloud.h"
+
+namespace service {
+
+/// Reads what the store has: whether it is still there and whole, and what it tells about itself.
+/// Others go on with the model meanwhile. Any thread.
+class ContentChecks {
+ public:
+  /// Between two steps in the background: long enough for everybody who waits for the model.
+  static constexpr base::Millis kPause{20};
+
+  /// Runs the work on the model, in a transaction of its own.
+  using Change = std::function<void(const std::function<void(Account&)>& work)>;
+  using Read = std::function<void(const std::function<void(const Account&)>& work)>;
+
+  ContentChecks(Change change, Read read, base::ExecutorPtr background)
+      : change_(std::move(change)), read_(std::move(read)), background_(std::move(background)) {}
+
+  /// Looks for all files whether the store has lost their contents or found them again, then reads
+  /// the facts of those that came when nobody read them.
+  void start();
+  /// What the content of an upload tells about itself; nullopt when nobody could ask it.
+  std::optional<ContentFacts> readFacts(const Upload& upload, std::string_view smallContent) const;
+  /// Reads what a command has promised. True when some of it was damaged, and is noted as lost now.
+  /// The largest are read after the answer, for which the client would not wait.
+  bool checkPromised(std::vector<Entry> files);
+
+ private:
+  void findLost(int64_t from);
+  int64_t compareWithStore(int64_t from);
+  void readNextFacts(const std::string& last);
+  std::string readUnread(const std::string& last);
+  bool noteDamaged(std::vector<Entry> files);
+  bool isWhole(const Entry& file) const;
+
+  const Change change_;
+  const Read read_;
+  const base::ExecutorPtr background_;
+};
+
+}  // namespace service

@@ -1,6 +1,7 @@
 #include "service/account/Tree.h"
 
 #include <algorithm>
+#include <variant>
 
 #include "base/Clock.h"
 #include "base/RandomSource.h"
@@ -292,30 +293,35 @@ Page Tree::olderEntries(const std::vector<List>& lists, int64_t change, int64_t 
   return news;
 }
 
+struct Tree::Change {
+  int64_t number;
+  std::variant<Entry, Page::Gone> what;
+};
+
+/// The first ones after that change: what is new in the list, and then what has left it.
+std::vector<Tree::Change> Tree::changesOf(const List& list, int64_t since, size_t most) {
+  std::vector<Change> found;
+  const std::string isNew =
+      list.condition + std::string(" AND e.bin = 0 AND e.change > ?3 ORDER BY e.change LIMIT ?4");
+  for (Entry& entry : select(database_, isNew, list.user, list.value, since, most)) {
+    found.push_back({entry.change, std::move(entry)});
+  }
+  eachRow(query(database_,
+                "SELECT change, folder, key FROM gone WHERE user = ? AND list = ? AND change > ? "
+                "ORDER BY change LIMIT ?",
+                list.user, list.removals, since, most),
+          [&](Row row) {
+            const int64_t number = row.number();
+            const bool isFolder = row.number() != 0;
+            found.push_back({number, Page::Gone{isFolder, row.text()}});
+          });
+  return found;
+}
+
 Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit) {
-  struct Change {
-    int64_t number;
-    std::optional<Entry> entry;
-    Page::Gone gone;
-  };
   std::vector<Change> found;
   for (const List& list : lists) {
-    for (Entry& entry : select(database_,
-                               list.condition + std::string(" AND e.bin = 0 AND e.change > ?3 "
-                                                            "ORDER BY e.change LIMIT ?4"),
-                               list.user, list.value, change, limit + 1)) {
-      found.push_back({entry.change, std::move(entry), {}});
-    }
-    SQLite::Statement& rows = query(database_,
-                                    "SELECT change, folder, key FROM gone WHERE user = ? AND "
-                                    "list = ? AND change > ? ORDER BY change LIMIT ?",
-                                    list.user, list.removals, change, limit + 1);
-    while (rows.executeStep()) {
-      found.push_back({rows.getColumn(0).getInt64(),
-                       std::nullopt,
-                       {rows.getColumn(1).getInt() != 0, rows.getColumn(2).getString()}});
-    }
-    rows.reset();
+    std::ranges::move(changesOf(list, change, limit + 1), std::back_inserter(found));
   }
   std::ranges::sort(found, {}, &Change::number);
   Page page;
@@ -323,10 +329,10 @@ Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place
   if (!page.finished) found.resize(limit);
   const int64_t reached = page.finished ? lastChange(lists.front().user) : found.back().number;
   for (Change& each : found) {
-    if (each.entry) {
-      page.entries.push_back(std::move(*each.entry));
-    } else if (!isIn(lists, each.gone.key)) {
-      page.gone.push_back(std::move(each.gone));
+    if (Entry* const entry = std::get_if<Entry>(&each.what)) {
+      page.entries.push_back(std::move(*entry));
+    } else if (auto& gone = std::get<Page::Gone>(each.what); !isIn(lists, gone.key)) {
+      page.gone.push_back(std::move(gone));
     }
   }
   page.version = ListVersion{reached, place}.text();

@@ -167,10 +167,14 @@ class Tree {
     int64_t removals;
   };
 
+  /// One entry that has come to a list, or changed, or left it.
+  struct Change;
+
   Page page(const std::vector<List>& lists, bool first, std::string_view version, int limit);
   Page olderEntries(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit);
   Page changes(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit);
 
+  std::vector<Change> changesOf(const List& list, int64_t since, size_t most);
   bool isIn(const std::vector<List>& lists, const std::string& key);
 
   void skipChanges();

@@ -8,6 +8,72 @@
 #include "platform/ui/view/View.h"
 
 namespace ui {
+namespace {
+
+using What = KeyAnimation::What;
+
+/// How far it has come on its way from 0 to 1, in the running repetition.
+double shareAt(const KeyAnimation& animation, double passed) {
+  double share = passed / std::max(animation.seconds, 1e-6);
+  if (share >= animation.repeats) {
+    share = 1;
+  } else {
+    const double round = std::floor(share);
+    share -= round;
+    if (animation.reverses && std::fmod(round, 2) == 1) share = 1 - share;
+  }
+  return animation.curve.at(share, animation.seconds);
+}
+
+template <class Number>
+Number mixed(Number from, Number to, double part) {
+  return from + (to - from) * static_cast<Number>(part);
+}
+
+QColor mixed(const QColor& from, const QColor& to, double part) {
+  return QColor::fromRgbF(
+      mixed(from.redF(), to.redF(), part), mixed(from.greenF(), to.greenF(), part),
+      mixed(from.blueF(), to.blueF(), part), mixed(from.alphaF(), to.alphaF(), part));
+}
+
+QPointF pointOn(const QPointF (&path)[3], double share) {
+  const double left = 1 - share;
+  return path[0] * left * left + path[1] * 2 * left * share + path[2] * share * share;
+}
+
+void show(const KeyAnimation& animation, double share, KeyAnimations::Look& look) {
+  if (animation.what == What::position) {
+    look.position = pointOn(animation.path, share);
+    return;
+  }
+  const auto& keys = animation.keys;
+  if (keys.empty()) return;
+  size_t next = 0;
+  while (next + 1 < keys.size() && keys[next].time < share) ++next;
+  const auto& to = keys[next];
+  const auto& from = keys[next > 0 ? next - 1 : 0];
+  const double gap = to.time - from.time;
+  const double part = gap > 0 ? std::clamp((share - from.time) / gap, 0.0, 1.0) : 1;
+  const double value = mixed(from.value, to.value, part);
+  switch (animation.what) {
+    case What::scale:
+      look.transform = QTransform::fromScale(value, value) * look.transform;
+      break;
+    case What::rotation:
+      look.transform = QTransform().rotate(value) * look.transform;
+      break;
+    case What::opacity:
+      look.alpha = value;
+      break;
+    case What::color:
+      look.background = mixed(from.color, to.color, part);
+      break;
+    case What::position:
+      break;
+  }
+}
+
+}  // namespace
 
 KeyAnimation KeyAnimation::fromTo(What what, double from, double to, double seconds) {
   return {.what = what, .keys = {{0, from}, {1, to}}, .seconds = seconds};
@@ -29,50 +95,8 @@ KeyAnimation KeyAnimation::flight(QPointF from, QPointF bend, QPointF to, double
 void KeyAnimations::apply(Look& look) const {
   const double now = FrameClock::shared().now();
   for (const auto& track : tracks_) {
-    const KeyAnimation& a = track->animation;
-    double share = (now - track->start) / std::max(a.seconds, 1e-6);
-    if (share < 0) continue;
-    if (share >= a.repeats) {
-      share = 1;
-    } else {
-      const double round = std::floor(share);
-      share -= round;
-      if (a.reverses && std::fmod(round, 2) == 1) share = 1 - share;
-    }
-    share = a.curve.at(share, a.seconds);
-    if (a.what == KeyAnimation::What::position) {
-      const double u = 1 - share;
-      look.position = a.path[0] * u * u + a.path[1] * 2 * u * share + a.path[2] * share * share;
-      continue;
-    }
-    if (a.keys.empty()) continue;
-    size_t next = 0;
-    while (next + 1 < a.keys.size() && a.keys[next].time < share) ++next;
-    const auto& to = a.keys[next];
-    const auto& from = a.keys[next > 0 ? next - 1 : 0];
-    const double gap = to.time - from.time;
-    const double part = gap > 0 ? std::clamp((share - from.time) / gap, 0.0, 1.0) : 1;
-    const double value = from.value + (to.value - from.value) * part;
-    switch (a.what) {
-      case KeyAnimation::What::scale:
-        look.transform = QTransform::fromScale(value, value) * look.transform;
-        break;
-      case KeyAnimation::What::rotation:
-        look.transform = QTransform().rotate(value) * look.transform;
-        break;
-      case KeyAnimation::What::opacity:
-        look.alpha = value;
-        break;
-      case KeyAnimation::What::color: {
-        const auto mix = [&](float x, float y) { return x + (y - x) * static_cast<float>(part); };
-        look.background = QColor::fromRgbF(
-            mix(from.color.redF(), to.color.redF()), mix(from.color.greenF(), to.color.greenF()),
-            mix(from.color.blueF(), to.color.blueF()), mix(from.color.alphaF(), to.color.alphaF()));
-        break;
-      }
-      case KeyAnimation::What::position:
-        break;
-    }
+    const double passed = now - track->start;
+    if (passed >= 0) show(track->animation, shareAt(track->animation, passed), look);
   }
 }
 

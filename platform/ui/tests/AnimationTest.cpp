@@ -124,5 +124,16 @@ TEST_F(Moving, KeyedAnimationsLeaveThePropertiesAlone) {
   EXPECT_EQ(log, "k+");
 }
 
+TEST_F(Moving, KeyedAnimationsPassEachKeyAndTurnBack) {
+  phone.run([this] {
+    play(*view, "pulse",
+         {.keys = {{0, 1}, {0.5, 0}, {1, 0.5}}, .seconds = 1, .repeats = 2, .reverses = true});
+  });
+  for (const double alpha : {0.5, 0.0, 0.25, 0.5, 0.25, 0.0, 0.5, 1.0}) {
+    phone.driver.wait(0.25);
+    phone.run([&] { EXPECT_NEAR(view->seenAlpha(), alpha, 0.05); });
+  }
+}
+
 }  // namespace
 }  // namespace ui

@@ -60,10 +60,11 @@ struct Equation {
   double priority;
 };
 
-double valueOf(const Equation& equation, const std::vector<double>& values) {
-  double sum = -equation.row.back();
-  for (size_t i = 0; i < values.size(); ++i) sum += equation.row[i] * values[i];
-  return sum;
+bool isBroken(const Equation& limit, const std::vector<double>& values) {
+  if (limit.relation == Relation::equal) return false;
+  double sum = -limit.row.back();
+  for (size_t i = 0; i < values.size(); ++i) sum += limit.row[i] * values[i];
+  return limit.relation == Relation::lessOrEqual ? sum > 0.001 : sum < -0.001;
 }
 
 /// One axis of a tree of views: unknown 2i is where view i begins in its parent, 2i + 1 its length.
@@ -72,6 +73,39 @@ class Axis {
   Axis(bool horizontal, View& root, const std::vector<View*>& views)
       : horizontal_(horizontal), root_(root), views_(views) {}
 
+  Equation equationOf(const Constraint::Rule& rule) const {
+    Equation equation{std::vector<double>(unknowns() + 1), rule.relation, rule.priority};
+    equation.row.back() = rule.constant;
+    addTerm(equation.row, rule.first, rule.attribute, 1);
+    if (rule.second) {
+      addTerm(equation.row, rule.second, rule.secondAttribute, -rule.multiplier);
+    }
+    return equation;
+  }
+
+  /// Gives one unknown a value.
+  std::vector<double> rowOf(size_t unknown, double value) const {
+    std::vector<double> row(unknowns() + 1);
+    row[unknown] = 1;
+    row.back() = value;
+    return row;
+  }
+
+  /// Of the exact ones. What nobody says stays as it is.
+  std::vector<double> solutionOf(const std::vector<Equation>& equations) const {
+    System system(unknowns());
+    for (const Equation& equation : equations) {
+      if (equation.relation == Relation::equal) system.add(equation.row);
+    }
+    for (size_t i = 0; i < views_.size(); ++i) {
+      const QRectF frame = views_[i]->frame();
+      system.add(rowOf(i * 2, horizontal_ ? frame.x() : frame.y()));
+      system.add(rowOf(i * 2 + 1, horizontal_ ? frame.width() : frame.height()));
+    }
+    return system.solution();
+  }
+
+ private:
   size_t unknowns() const { return views_.size() * 2; }
 
   void addTerm(std::vector<double>& row, View* view, Attribute attribute, double times) const {
@@ -89,7 +123,6 @@ class Axis {
     }
   }
 
- private:
   long indexOf(const View* view) const {
     const auto at = std::find(views_.begin(), views_.end(), view);
     return at == views_.end() ? -1 : at - views_.begin();
@@ -192,55 +225,29 @@ std::vector<double> Constraints::solveAxis(bool horizontal, const std::vector<Vi
                                            const std::vector<Constraint*>& rules,
                                            const std::vector<double>& widths) const {
   const Axis axis(horizontal, owner_, views);
-  const size_t unknowns = axis.unknowns();
   std::vector<Equation> equations;
   for (const Constraint* constraint : rules) {
-    if (constraint->isHorizontal() != horizontal) continue;
-    const Constraint::Rule& rule = constraint->rule();
-    Equation equation{std::vector<double>(unknowns + 1), rule.relation, rule.priority};
-    equation.row.back() = rule.constant;
-    axis.addTerm(equation.row, rule.first, rule.attribute, 1);
-    if (rule.second) {
-      axis.addTerm(equation.row, rule.second, rule.secondAttribute, -rule.multiplier);
+    if (constraint->isHorizontal() == horizontal) {
+      equations.push_back(axis.equationOf(constraint->rule()));
     }
-    equations.push_back(std::move(equation));
   }
   for (size_t i = 0; i < views.size(); ++i) {
     const QSizeF natural = views[i]->intrinsicSize();
     double length = horizontal ? natural.width() : natural.height();
     if (length < 0) continue;
     if (!horizontal) length = views[i]->sizeThatFits({widths[i * 2 + 1], 0}).height();
-    Equation equation{std::vector<double>(unknowns + 1), Relation::equal, kNaturalSize};
-    equation.row[i * 2 + 1] = 1;
-    equation.row.back() = length;
-    equations.push_back(equation);
-    equation.relation = Relation::greaterOrEqual;
-    equation.priority = kContentShows;
-    equations.push_back(std::move(equation));
+    const std::vector<double> row = axis.rowOf(i * 2 + 1, length);
+    equations.push_back({row, Relation::equal, kNaturalSize});
+    equations.push_back({row, Relation::greaterOrEqual, kContentShows});
   }
   std::stable_sort(equations.begin(), equations.end(),
                    [](const auto& a, const auto& b) { return a.priority > b.priority; });
 
   // Limits count only once they are broken; then they hold exactly.
   for (size_t round = 0;; ++round) {
-    System system(unknowns);
-    for (const Equation& equation : equations) {
-      if (equation.relation == Relation::equal) system.add(equation.row);
-    }
-    for (size_t i = 0; i < unknowns; ++i) {  // what nobody says stays as it is
-      std::vector<double> row(unknowns + 1);
-      const QRectF frame = views[i / 2]->frame();
-      row[i] = 1;
-      row.back() = i % 2 ? (horizontal ? frame.width() : frame.height())
-                         : (horizontal ? frame.x() : frame.y());
-      system.add(std::move(row));
-    }
-    std::vector<double> values = system.solution();
-    const auto broken = std::find_if(equations.begin(), equations.end(), [&](const auto& equation) {
-      if (equation.relation == Relation::equal) return false;
-      const double value = valueOf(equation, values);
-      return equation.relation == Relation::lessOrEqual ? value > 0.001 : value < -0.001;
-    });
+    std::vector<double> values = axis.solutionOf(equations);
+    const auto broken = std::find_if(equations.begin(), equations.end(),
+                                     [&](const auto& each) { return isBroken(each, values); });
     if (broken == equations.end() || round > equations.size()) return values;
     broken->relation = Relation::equal;
   }

@@ -37,6 +37,10 @@ double FlowLayout::room() const {
                    : view()->width() - inset.left() - inset.right();
 }
 
+double FlowLayout::roomIn(const Section& section) const {
+  return room() - section.inset.left() - section.inset.right();
+}
+
 QRectF FlowLayout::placed(double across, double main, QSizeF size) const {
   return sideways_ ? QRectF(QPointF(main, across), size.transposed())
                    : QRectF(QPointF(across, main), size);
@@ -67,43 +71,48 @@ void FlowLayout::fill(Section& section, int index) {
   section.footer = turned(ask(&CollectionDelegate::footerSizeForSection, footerSize_)).height();
   section.count = list.numberOfItems(index);
   section.spacing = ask(&CollectionDelegate::lineSpacingForSection, lineSpacing_);
-  const double gap = ask(&CollectionDelegate::itemSpacingForSection, itemSpacing_);
+  section.gap = ask(&CollectionDelegate::itemSpacingForSection, itemSpacing_);
   double length = 0;
   if (section.count > 0) {
-    std::optional<QSizeF> first;
-    if (delegate) first = delegate->sizeForItemAtIndexPath(list, {index, 0});
-    if (first) {
-      section.sizes.reserve(section.count);
-      section.sizes.push_back(turned(*first));
-      for (int item = 1; item < section.count; ++item) {
-        const auto size = delegate->sizeForItemAtIndexPath(list, {index, item});
-        section.sizes.push_back(turned(size.value_or(itemSize_)));
-      }
-      section.gap = gap;
-      breakLines(section, index, section.start + section.header + inset.top());
-      const Line& last = section.lines.back();
-      length = last.start + last.length - (section.start + section.header + inset.top());
-    } else {
-      section.item = turned(itemSize_);
-      const double room = this->room() - inset.left() - inset.right();
-      const double width = section.item.width();
-      section.columns = std::max(1, static_cast<int>((room + gap + kTolerance) / (width + gap)));
-      section.gap = section.columns > 1
-                        ? std::max((room - width * section.columns) / (section.columns - 1), 0.0)
-                        : 0;
-      section.line = section.item.height() + section.spacing;
-      const int lines = (section.count + section.columns - 1) / section.columns;
-      length = lines * section.line - section.spacing;
-    }
+    length = askForSizes(section, index) ? breakLines(section) : fillGrid(section);
   }
-  section.end =
-      section.start + section.header + inset.top() + length + inset.bottom() + section.footer;
-  end_ = section.end;
+  end_ = section.end = section.top() + length + inset.bottom() + section.footer;
 }
 
-void FlowLayout::breakLines(Section& section, int, double from) {
-  const double room = this->room() - section.inset.left() - section.inset.right();
-  Line line{from, 0, 0, 0};
+/// False when the delegate leaves the sizes to the layout.
+bool FlowLayout::askForSizes(Section& section, int index) {
+  CollectionDelegate* delegate = view()->collectionDelegate();
+  if (!delegate) return false;
+  const auto first = delegate->sizeForItemAtIndexPath(*view(), {index, 0});
+  if (!first) return false;
+  section.sizes.reserve(section.count);
+  section.sizes.push_back(turned(*first));
+  for (int item = 1; item < section.count; ++item) {
+    const auto size = delegate->sizeForItemAtIndexPath(*view(), {index, item});
+    section.sizes.push_back(turned(size.value_or(itemSize_)));
+  }
+  return true;
+}
+
+/// Items of one size stand in columns, which share what room is left. Returns the length of all.
+double FlowLayout::fillGrid(Section& section) const {
+  section.item = turned(itemSize_);
+  const double room = roomIn(section);
+  const double width = section.item.width();
+  const double step = width + section.gap;
+  section.columns = std::max(1, static_cast<int>((room + section.gap + kTolerance) / step));
+  section.gap = section.columns > 1
+                    ? std::max((room - width * section.columns) / (section.columns - 1), 0.0)
+                    : 0;
+  section.line = section.item.height() + section.spacing;
+  const int lines = (section.count + section.columns - 1) / section.columns;
+  return lines * section.line - section.spacing;
+}
+
+/// Items of different sizes follow each other like words. Returns the length of all.
+double FlowLayout::breakLines(Section& section) const {
+  const double room = roomIn(section);
+  Line line{section.top(), 0, 0, 0};
   double width = 0;
   for (int item = 0; item < section.count; ++item) {
     const QSizeF size = section.sizes[item];
@@ -119,6 +128,7 @@ void FlowLayout::breakLines(Section& section, int, double from) {
     line.length = std::max(line.length, size.height());
   }
   section.lines.push_back(line);
+  return line.start + line.length - section.top();
 }
 
 QSizeF FlowLayout::contentSize() const {
@@ -128,11 +138,11 @@ QSizeF FlowLayout::contentSize() const {
 
 QRectF FlowLayout::itemFrame(const Section& section, int item) const {
   const double left = section.inset.left();
-  const double room = this->room() - left - section.inset.right();
+  const double room = roomIn(section);
   if (section.sizes.empty()) {
     const int line = item / section.columns;
     const int column = item % section.columns;
-    const double main = section.start + section.header + section.inset.top() + line * section.line;
+    const double main = section.top() + line * section.line;
     const double across = section.columns == 1
                               ? left + std::max((room - section.item.width()) / 2, 0.0)
                               : left + column * (section.item.width() + section.gap);
@@ -156,7 +166,7 @@ std::pair<int, int> FlowLayout::itemsBetween(const Section& section, double low,
                                              double high) const {
   if (section.count == 0) return {0, 0};
   if (section.sizes.empty()) {
-    const double top = section.start + section.header + section.inset.top();
+    const double top = section.top();
     const double line = std::max(section.line, 0.01);
     const int first =
         std::clamp(static_cast<int>(std::floor((low - top) / line)), 0, section.count);

@@ -61,6 +61,9 @@ class FlowLayout : public CollectionLayout {
     std::vector<QSizeF> sizes;
     std::vector<Line> lines;
     double spacing = 0;
+
+    /// Where the items begin.
+    double top() const { return start + header + inset.top(); }
   };
 
   template <class T>
@@ -72,8 +75,11 @@ class FlowLayout : public CollectionLayout {
   QSizeF turned(QSizeF size) const { return sideways_ ? size.transposed() : size; }
   QRectF placed(double across, double main, QSizeF size) const;
   double room() const;
+  double roomIn(const Section& section) const;
   void fill(Section& section, int index);
-  void breakLines(Section& section, int index, double from);
+  bool askForSizes(Section& section, int index);
+  double fillGrid(Section& section) const;
+  double breakLines(Section& section) const;
   QRectF itemFrame(const Section& section, int item) const;
   std::pair<int, int> itemsBetween(const Section& section, double low, double high) const;
   ElementLook header(int index) const;

@@ -17,6 +17,17 @@ QPointF onPixels(QPointF point) {
   return {std::round(point.x() * scale) / scale, std::round(point.y() * scale) / scale};
 }
 
+/// On one axis, the offset of the page that a drag from one offset to another leads to.
+double pageAfter(double from, double to, double speed, double length, bool isByWheel) {
+  if (length <= 0) return to;
+  const double moved = to - from;
+  const bool turns = std::abs(speed) > 250 || (isByWheel && std::abs(moved) > 15);
+  if (!turns) return std::round(to / length) * length;
+  // At the end, the wheel moves nothing.
+  const double direction = isByWheel ? moved : speed;
+  return (std::round(from / length) + (direction > 0) - (direction < 0)) * length;
+}
+
 }  // namespace
 
 class ScrollView::Pan final : public PanGesture {
@@ -247,18 +258,10 @@ void ScrollView::endDrag() {
   const QPointF speed = -finger;
   QPointF natural = restingPlace(offset() + speed * Flight::kReach);
   if (paging_) {
-    const auto page = [&](double from, double now, double speed, double length) {
-      if (length <= 0) return now;
-      const double first = std::round(from / length);
-      const double moved = now - from;
-      const bool turns = std::abs(speed) > 250 || (pan_->isByWheel() && std::abs(moved) > 15);
-      const double direction = pan_->isByWheel() ? moved : speed;
-      // At the end, the wheel moves nothing.
-      if (turns) return (first + (direction > 0) - (direction < 0)) * length;
-      return std::round(now / length) * length;
-    };
-    natural = restingPlace({page(dragStart_.x(), offset().x(), speed.x(), width()),
-                            page(dragStart_.y(), offset().y(), speed.y(), height())});
+    const bool isByWheel = pan_->isByWheel();
+    natural =
+        restingPlace({pageAfter(dragStart_.x(), offset().x(), speed.x(), width(), isByWheel),
+                      pageAfter(dragStart_.y(), offset().y(), speed.y(), height(), isByWheel)});
   }
   QPointF target = natural;
   const bool wasDragging = std::exchange(dragging_, false);

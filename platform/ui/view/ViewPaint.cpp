@@ -8,6 +8,30 @@
 #include "platform/ui/view/Window.h"
 
 namespace ui {
+namespace {
+
+void paintTiles(QPainter& painter, const Image& tile, const QRectF& rect) {
+  const QSizeF size = tile.size();
+  for (double y = rect.top(); y < rect.bottom(); y += size.height()) {
+    for (double x = rect.left(); x < rect.right(); x += size.width()) {
+      tile.draw(painter, QRectF(QPointF(x, y), size));
+    }
+  }
+}
+
+/// Inside the edges.
+void paintBorder(QPainter& painter, const QRectF& rect, const QPen& pen, double radius) {
+  const double half = pen.widthF() / 2;
+  const QRectF line = rect.adjusted(half, half, -half, -half);
+  const double lineRadius = std::max(std::min(radius, rect.width() / 2) - half, 0.0);
+  painter.setPen(pen);
+  painter.setBrush(Qt::NoBrush);
+  painter.setRenderHint(QPainter::Antialiasing, radius > 0);
+  painter.drawRoundedRect(line, lineRadius, lineRadius);
+  painter.setRenderHint(QPainter::Antialiasing);
+}
+
+}  // namespace
 
 void View::paint(QPainter&, const QRectF&) {
   paintsItself_ = false;  // never asked again
@@ -117,14 +141,7 @@ void View::paintChildren(PaintArea& area, const Seen& now, const QRectF& rect) c
       painter.fillRect(rect, now.background);
     }
   }
-  if (pattern_) {
-    const QSizeF tile = pattern_->size();
-    for (double y = rect.top(); y < rect.bottom(); y += tile.height()) {
-      for (double x = rect.left(); x < rect.right(); x += tile.width()) {
-        pattern_->draw(painter, QRectF(QPointF(x, y), tile));
-      }
-    }
-  }
+  if (pattern_) paintTiles(painter, *pattern_, rect);
   const QPointF origin = rect.topLeft() - now.bounds.topLeft();
   if (paintsItself_) {
     painter.translate(origin);
@@ -145,16 +162,7 @@ void View::paintChildren(PaintArea& area, const Seen& now, const QRectF& rect) c
     }
     area.offset = offsetBefore;
   }
-  if (borderWidth_ > 0) {
-    const double half = borderWidth_ / 2;
-    painter.setPen(QPen(borderColor_, borderWidth_));
-    painter.setBrush(Qt::NoBrush);
-    painter.setRenderHint(QPainter::Antialiasing, radius_ > 0);
-    const QRectF line = rect.adjusted(half, half, -half, -half);
-    const double radius = std::max(std::min(radius_, rect.width() / 2) - half, 0.0);
-    painter.drawRoundedRect(line, radius, radius);
-    painter.setRenderHint(QPainter::Antialiasing);
-  }
+  if (borderWidth_ > 0) paintBorder(painter, rect, QPen(borderColor_, borderWidth_), radius_);
 }
 
 /// Whether nothing reaches into the rounded corners, so that no mask is needed.

@@ -21,8 +21,8 @@ class AsyncSocket::Connection : public std::enable_shared_from_this<Connection> 
  public:
   explicit Connection(std::shared_ptr<Owner> owner) : owner_(std::move(owner)) {}
 
-  bool hasEnded() const { return ended_; }
-  bool isConnected() const { return connected_ && !ended_; }
+  bool hasEnded() const { return state_ == State::ended; }
+  bool isConnected() const { return state_ == State::connected || state_ == State::closedByPeer; }
 
   void open(const QString& host, uint16_t port, double timeout) {
     connectTimer_ = startTimer(timeout);
@@ -36,23 +36,24 @@ class AsyncSocket::Connection : public std::enable_shared_from_this<Connection> 
 
   void write(const QByteArray& data, double timeout, int64_t tag) {
     writes_.push_back({.data = data, .timeout = timeout, .tag = tag});
-    if (connected_ && writes_.size() == 1) startWrite();
+    if (isConnected() && writes_.size() == 1) startWrite();
   }
 
   void read(qsizetype length, double timeout, int64_t tag) {
     reads_.push_back({.length = length, .timeout = timeout, .tag = tag});
-    if (connected_) finishReads();
+    if (isConnected()) finishReads();
   }
 
   void close() {
     closedByUser_ = true;
-    if (!ended_) end(0);
+    if (!hasEnded()) end(0);
   }
 
   /// What a closed connection has queued must not pass for its successor's.
   void supersede() { muted_ = closedByUser_; }
 
  private:
+  enum class State { connecting, connected, closedByPeer, ended };
   /// Running while somebody holds it.
   using Timer = std::shared_ptr<void>;
 
@@ -72,7 +73,7 @@ class AsyncSocket::Connection : public std::enable_shared_from_this<Connection> 
       const auto self = connection.lock();
       if (!self) return;
       std::lock_guard lock(self->owner_->mutex);
-      if (!self->ended_) std::invoke(step, *self, arguments...);
+      if (!self->hasEnded()) std::invoke(step, *self, arguments...);
     }
     std::weak_ptr<Connection> connection;
     Step step;
@@ -94,7 +95,7 @@ class AsyncSocket::Connection : public std::enable_shared_from_this<Connection> 
   }
 
   void connected(const QString& host, uint16_t port) {
-    connected_ = true;
+    state_ = State::connected;
     connectTimer_.reset();
     notify([=](AsyncSocketDelegate& delegate) { delegate.didConnectToHost(host, port); });
     if (!writes_.empty()) startWrite();
@@ -121,7 +122,7 @@ class AsyncSocket::Connection : public std::enable_shared_from_this<Connection> 
 
   /// What the peer sent before it closed can still be read.
   void streamEnded(int error) {
-    peerClosed_ = true;
+    state_ = State::closedByPeer;
     error == 0 ? finishReads() : end(error);
   }
 
@@ -133,14 +134,14 @@ class AsyncSocket::Connection : public std::enable_shared_from_this<Connection> 
       reads_.pop_front();
       notify([=](AsyncSocketDelegate& delegate) { delegate.didReadData(data, tag); });
     }
-    if (peerClosed_ && (received_.isEmpty() || !reads_.empty())) return end(0);
+    if (state_ == State::closedByPeer && (received_.isEmpty() || !reads_.empty())) return end(0);
     if (!reads_.empty() && !reads_.front().timer) {
       reads_.front().timer = startTimer(reads_.front().timeout);
     }
   }
 
   void end(int code) {
-    ended_ = true;
+    state_ = State::ended;
     stream_.reset();
     connectTimer_.reset();
     reads_.clear();
@@ -166,9 +167,7 @@ class AsyncSocket::Connection : public std::enable_shared_from_this<Connection> 
   std::deque<Job> reads_;
   std::deque<Job> writes_;
   QByteArray received_;
-  bool connected_ = false;
-  bool peerClosed_ = false;
-  bool ended_ = false;
+  State state_ = State::connecting;
   bool closedByUser_ = false;
   bool muted_ = false;
 };

@@ -119,6 +119,19 @@ std::string businessData(const ZmfUpstream& request) {
   return request.BusiBuff;
 }
 
+/// What a test has ordered to go wrong on the way to the client.
+std::vector<AccessReply> spoilt(AccessReply reply, const std::optional<AccessFault>& fault) {
+  const auto faulty = [&](Kind kind) { return fault && fault->kind == kind; };
+  if (faulty(Kind::late)) reply.delay = base::Millis(fault->value);
+  if (faulty(Kind::damaged)) reply.bytes[reply.bytes.size() / 2] ^= 0x20;
+  if (faulty(Kind::cutOff)) {
+    reply.bytes.resize(std::min(reply.bytes.size(), static_cast<size_t>(fault->value)));
+    reply.closes = true;
+  }
+  if (faulty(Kind::twice)) return {reply, reply};
+  return {reply};
+}
+
 }  // namespace
 
 AccessServer::AccessServer(Cloud& cloud, Keys keys)
@@ -321,14 +334,7 @@ std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, con
     reply.bytes += qel::ServerPackets::packTlvPiece(
         std::string_view(result.data).substr(at, kPieceSize), isLast, true, head.encryptType, key);
   }
-  if (faulty(Kind::late)) reply.delay = base::Millis(fault->value);
-  if (faulty(Kind::damaged)) reply.bytes[reply.bytes.size() / 2] ^= 0x20;
-  if (faulty(Kind::cutOff)) {
-    reply.bytes.resize(std::min(reply.bytes.size(), static_cast<size_t>(fault->value)));
-    reply.closes = true;
-  }
-  if (faulty(Kind::twice)) return {reply, reply};
-  return {reply};
+  return spoilt(std::move(reply), fault);
 }
 
 // Keeping the connection.

@@ -42,6 +42,17 @@ std::optional<Range> readRange(std::string_view text, int64_t size) {
   return range;
 }
 
+/// Narrows what was to be the whole file.
+void serveOnly(const Range& range, ServedFile& served) {
+  const auto wide = [](int64_t number) { return static_cast<long long>(number); };
+  served.head.status = 206;
+  served.head.headers.emplace(
+      "Content-Range", base::format("bytes %lld-%lld/%lld", wide(range.first), wide(range.last),
+                                    wide(served.length)));
+  served.from = range.first;
+  served.length = range.last - range.first + 1;
+}
+
 /// Thumbnails are not synced, so a power cut leaves some of them empty or cut off.
 bool isWholeJpeg(std::string_view picture) {
   return picture.ends_with("\xff\xd9");
@@ -71,16 +82,8 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
   if (!wanted.empty() && !faulty(fault, Kind::ignoreRange)) {
     const auto range = readRange(wanted, size);
     if (!range) return {{416, {{"Content-Range", "bytes */" + std::to_string(size)}}, ""}};
-    served.from = range->first;
-    if (faulty(fault, Kind::wrongRange)) {
-      served.from = std::min(served.from + fault->value, range->last);
-    }
-    served.length = range->last - served.from + 1;
-    served.head.status = 206;
-    served.head.headers.emplace(
-        "Content-Range",
-        base::format("bytes %lld-%lld/%lld", static_cast<long long>(served.from),
-                     static_cast<long long>(range->last), static_cast<long long>(size)));
+    const int64_t skipped = faulty(fault, Kind::wrongRange) ? fault->value : 0;
+    serveOnly({std::min(range->first + skipped, range->last), range->last}, served);
   }
   served.head.headers.emplace("Content-Length", std::to_string(served.length));
   return served;

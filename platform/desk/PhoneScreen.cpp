@@ -19,6 +19,8 @@
 namespace desk {
 namespace {
 
+using Key = ui::TextEditor::Key;
+
 constexpr double kNotch = 60;  // points that one notch of the wheel moves
 constexpr int kMouse = 0;
 
@@ -30,6 +32,16 @@ ui::TouchRouter& touches() {
 bool isAppCovered() {
   const auto& windows = ui::Screen::main().windows();
   return !windows.empty() && windows.back()->level() == ui::WindowLevel::phone;
+}
+
+std::optional<Key> editorKey(const QKeyEvent& event) {
+  static const QHash<int, Key> keys{
+      {Qt::Key_Backspace, Key::backspace}, {Qt::Key_Delete, Key::erase}, {Qt::Key_Left, Key::left},
+      {Qt::Key_Right, Key::right},         {Qt::Key_Up, Key::up},        {Qt::Key_Down, Key::down},
+      {Qt::Key_Home, Key::home},           {Qt::Key_End, Key::end}};
+  if (event.matches(QKeySequence::SelectAll)) return Key::selectAll;
+  const auto key = keys.find(event.key());
+  return key == keys.end() ? std::nullopt : std::optional(*key);
 }
 
 /// Keys that mean something else while a text has the keyboard.
@@ -248,7 +260,6 @@ void PhoneScreen::inputStateChanged() {
 }
 
 void PhoneScreen::keyPressEvent(QKeyEvent* event) {
-  using Key = ui::TextEditor::Key;
   if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->keyEvent(*event);
   ui::TextInput* input = ui::TextInput::current();
   if (!input) return QWidget::keyPressEvent(event);
@@ -257,36 +268,13 @@ void PhoneScreen::keyPressEvent(QKeyEvent* event) {
   if (event->matches(QKeySequence::Paste)) return input->paste();
   if (event->matches(QKeySequence::Undo)) return input->undo();
   if (event->matches(QKeySequence::Redo)) return input->redo();
-  const bool extends = event->modifiers() & Qt::ShiftModifier;
-  const bool byWord = event->modifiers() & Qt::ControlModifier;
-  const auto press = [&](Key key) {
-    if (!input->isEditable() && (key == Key::backspace || key == Key::erase)) return;
-    input->editor().press(key, extends, byWord);
-  };
-  if (event->matches(QKeySequence::SelectAll)) return press(Key::selectAll);
-  switch (event->key()) {
-    case Qt::Key_Backspace:
-      return press(Key::backspace);
-    case Qt::Key_Delete:
-      return press(Key::erase);
-    case Qt::Key_Left:
-      return press(Key::left);
-    case Qt::Key_Right:
-      return press(Key::right);
-    case Qt::Key_Up:
-      return press(Key::up);
-    case Qt::Key_Down:
-      return press(Key::down);
-    case Qt::Key_Home:
-      return press(Key::home);
-    case Qt::Key_End:
-      return press(Key::end);
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-      return input->pressReturn();
-    default:
-      break;
+  if (const auto key = editorKey(*event)) {
+    const bool erases = key == Key::backspace || key == Key::erase;
+    if (erases && !input->isEditable()) return;
+    const Qt::KeyboardModifiers held = event->modifiers();
+    return input->editor().press(*key, held & Qt::ShiftModifier, held & Qt::ControlModifier);
   }
+  if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return input->pressReturn();
   const QString text = event->text();
   // Neither half of an emoji counts as printable, nor does what joins several into one.
   const QChar first = text.isEmpty() ? QChar() : text.at(0);

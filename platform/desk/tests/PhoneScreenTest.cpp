@@ -81,6 +81,12 @@ TEST_F(Desk, MouseKeysAndInputMethodReachTheField) {
   EXPECT_EQ(field->text(), "a🎄") << "typed by a program that picks emoji";
   for (const char* part : {"👩", "\u200d", "👧"}) key(Qt::Key_unknown, {}, part);
   EXPECT_EQ(field->text(), "a🎄👩\u200d👧") << "one that is joined from two";
+  key(Qt::Key_Home);
+  key(Qt::Key_Delete);
+  EXPECT_EQ(field->text(), "🎄👩\u200d👧");
+  key(Qt::Key_End, Qt::ShiftModifier);
+  key(Qt::Key_Delete);
+  EXPECT_EQ(field->text(), "");
 }
 
 TEST_F(Desk, TheWheelScrollsAndControlDoesNot) {

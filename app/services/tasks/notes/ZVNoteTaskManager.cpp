@@ -1,7 +1,5 @@
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 
-#include <QRegularExpression>
-
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
@@ -13,6 +11,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/tasks/notes/NoteLength.h"
 #include "app/services/tasks/notes/NotePictures.h"
+#include "app/services/tasks/notes/PictureSources.h"
 #include "app/services/tasks/notes/TellUser.h"
 #include "app/services/tasks/notes/UnconfirmedSave.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
@@ -66,11 +65,6 @@ bool isDeleted(const ZVTaskInfo& task) {
   return task.userInfo().contains(kIsDeletedMark);
 }
 
-ZelvarNotePicList picturesOf(const ZelvarNote& note) {
-  const ZelvarHtmlPtr html = note.htmlText();
-  return html ? html->notePics() : ZelvarNotePicList();
-}
-
 ZelvarNotePtr deepCopyOf(const ZelvarNote& note) {
   const ZelvarNotePtr copy = copyOf(note);
   if (const auto remark = note.noteArtcileComment()) copy->setNoteArtcileComment(copyOf(*remark));
@@ -81,102 +75,6 @@ ZelvarNotePtr deepCopyOf(const ZelvarNote& note) {
     copy->htmlText()->setNotePics(pictures);
   }
   return copy;
-}
-
-/// False when the text does not name the source.
-bool replaceSource(ZelvarHtml& html, const QString& source, const QString& replacement) {
-  QString text = html.noteHtmlContent();
-  const QString named = text.contains(source) ? source : source.toHtmlEscaped();
-  if (!text.contains(named)) return false;
-  html.setNoteHtmlContent(text.replace(named, replacement));
-  return true;
-}
-
-/// The app's folder may have moved since the note was written.
-void refreshPicturePaths(ZelvarNote& note) {
-  for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(note)) {
-    const QString path = ZVFileUtils::refreshNoteImagePath(picture->localPath());
-    if (!ZVFileUtils::checkFileExists(path)) continue;
-    replaceSource(*note.htmlText(), picture->localPath(), path);
-    picture->setLocalPath(path);
-  }
-}
-
-/// Makes the note refer to the service's copies of those pictures that it names by their files.
-void useAddresses(ZelvarNote& note, const ZelvarNotePicList& uploaded) {
-  const ZelvarHtmlPtr html = note.htmlText();
-  if (!html) return;
-  ZelvarNotePicList pictures = html->notePics();
-  for (const ZelvarNotePicPtr& each : uploaded) {
-    const bool isShown = replaceSource(*html, each->localPath(), each->picUrl());
-    const auto listed = std::ranges::find(pictures, each->localPath(), &ZelvarNotePic::localPath);
-    if (listed != pictures.end()) {
-      *listed = copyOf(*each);
-    } else if (isShown) {
-      pictures << copyOf(*each);
-    }
-  }
-  html->setNotePics(pictures);
-}
-
-ZelvarNotePicList uploadedPicturesOf(const ZelvarNote& note) {
-  ZelvarNotePicList pictures = NotePictures::localPicturesOf(note);
-  pictures.removeIf([](const ZelvarNotePicPtr& each) { return each->picUrl().isEmpty(); });
-  return pictures;
-}
-
-/// A path of this phone means nothing to the service or to another phone.
-void dropPicturesWithoutAddress(ZelvarNote& note) {
-  const ZelvarHtmlPtr html = note.htmlText();
-  for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(note)) {
-    if (!picture->picUrl().isEmpty()) continue;
-    const QString source = QRegularExpression::escape(picture->localPath().toHtmlEscaped());
-    const QRegularExpression element("<img[^<>]*\"" + source + "\"[^<>]*>");
-    html->setNoteHtmlContent(html->noteHtmlContent().remove(element));
-    ZelvarNotePicList pictures = html->notePics();
-    pictures.removeOne(picture);
-    html->setNotePics(pictures);
-  }
-}
-
-struct UnconfirmedAdd {
-  QString taskId;
-  UnconfirmedSave request;
-};
-
-/// Gives those that have arrived, by the service's ids. Looks no further when the service is
-/// silent: the user waits.
-void findArrived(QList<UnconfirmedAdd> adds, const QStringList& otherIds,
-                 const std::function<void(const QHash<QString, UnconfirmedAdd>&)>& block,
-                 const QHash<QString, UnconfirmedAdd>& arrived = {}) {
-  if (adds.isEmpty()) return block(arrived);
-  const UnconfirmedAdd add = adds.takeFirst();
-  add.request.findNote(otherIds, [=](const ZelvarNotePtr& note, const Error& error) {
-    if (ZelvarErrorMessage::isUnanswered(error)) return block(arrived);
-    QHash<QString, UnconfirmedAdd> found = arrived;
-    if (note) found.insert(note->fid(), add);
-    findArrived(adds, otherIds, block, found);
-  });
-}
-
-struct UnconfirmedChange {
-  ZelvarNotePtr note;
-  UnconfirmedSave request;
-};
-
-/// Gives each note the time of that change if it has arrived, so that it does not look like one of
-/// another device. Looks no further when the service is silent.
-void followChanges(QList<UnconfirmedChange> changes, const base::Block& then) {
-  if (changes.isEmpty()) return then();
-  const UnconfirmedChange change = changes.takeFirst();
-  base::shared<ZelvarSDK>()->fetchNoteDetail(change.note->fid(),
-                                             [=](const ZelvarNotePtr& whole, const Error& error) {
-                                               if (ZelvarErrorMessage::isUnanswered(error))
-                                                 return then();
-                                               if (whole && change.request.sent(*whole))
-                                                 change.note->setMtime(whole->mtime());
-                                               followChanges(changes, then);
-                                             });
 }
 
 void removeCachedPicture(const QString& path) {
@@ -375,48 +273,51 @@ void ZVNoteTaskManager::deleteNotes(
   for (ZelvarNotePtr& note : records) note = copyOf(*note);
   onQueue([this, records, block = std::move(block)] {
     openLists();
-    ZelvarNoteList inCloud;
-    QList<UnconfirmedChange> changes;
-    for (const ZelvarNotePtr& note : records) {
-      sent_.followId(*note);
-      sent_.followTime(*note);
-      const ZVTaskInfoPtr save = findTask(note->fid());
-      if (save && addsNote(*save)) {
-        dropUnsentNote(note->fid());
-        continue;
-      }
-      inCloud.append(note);
-      const auto request = save ? UnconfirmedSave::of(*save) : std::nullopt;
-      if (request) changes.push_back({note, *request});
-    }
-    if (inCloud.isEmpty()) return block({}, {});
-    QList<UnconfirmedAdd> adds;
-    for (const ZVTaskInfoPtr& task : processList()) {
-      const auto request = addsNote(*task) ? UnconfirmedSave::of(*task) : std::nullopt;
-      if (request) adds.push_back({task->taskId(), *request});
-    }
-    const auto dropSave = ofThisLogin([this](const UnconfirmedAdd& add) {
+    const NoteDeletion deletion = deletionOf(records);
+    if (deletion.notes.isEmpty()) return block({}, {});
+    const auto dropSave = ofThisLogin([this](const NoteDeletion::Add& add) {
       const ZVTaskInfoPtr task = findTask(add.taskId);
       const bool hasLaterText = task && !add.request.sent(*noteOf(*task));
       if (!hasLaterText) dropUnsentNote(add.taskId);
     });
-    // Recent and the search show the service's copy of a note whose save is unanswered.
-    findArrived(adds, sent_.newIds(), [=](const auto& arrived) {
-      const auto answered = [=](const ZelvarNoteRetList& results, const Error& error) {
-        for (const ZelvarNoteRetPtr& result : results) {
-          const auto note = std::ranges::find(inCloud, result->noteID(), &ZelvarNote::fid);
-          if (result->retCode() == kNoteHasChangedCode && note != inCloud.end()) {
-            ZVNotification::postNotificationName(kNoteIsSavedNotification, *note);
-          }
-          if (result->retCode() != 0) continue;
-          sharedInstance()->dropUnsentNote(result->noteID());
-          if (const auto add = arrived.find(result->noteID()); add != arrived.end()) dropSave(*add);
+    deletion.start([=, deleted = deletion.notes](const ZelvarNoteRetList& results,
+                                                 const NoteDeletion::Arrived& arrived,
+                                                 const Error& error) {
+      for (const ZelvarNoteRetPtr& result : results) {
+        const auto note = std::ranges::find(deleted, result->noteID(), &ZelvarNote::fid);
+        if (result->retCode() == kNoteHasChangedCode && note != deleted.end()) {
+          ZVNotification::postNotificationName(kNoteIsSavedNotification, *note);
         }
-        block(results, error);
-      };
-      followChanges(changes, [=] { base::shared<ZelvarSDK>()->deleteNote(inCloud, answered); });
+        if (result->retCode() != 0) continue;
+        sharedInstance()->dropUnsentNote(result->noteID());
+        if (const auto add = arrived.find(result->noteID()); add != arrived.end()) dropSave(*add);
+      }
+      block(results, error);
     });
   });
+}
+
+/// Drops the notes that only this phone has; the rest is for the service to delete.
+NoteDeletion ZVNoteTaskManager::deletionOf(const ZelvarNoteList& records) {
+  NoteDeletion deletion;
+  for (const ZelvarNotePtr& note : records) {
+    sent_.followId(*note);
+    sent_.followTime(*note);
+    const ZVTaskInfoPtr save = findTask(note->fid());
+    if (save && addsNote(*save)) {
+      dropUnsentNote(note->fid());
+      continue;
+    }
+    deletion.notes.append(note);
+    const auto request = save ? UnconfirmedSave::of(*save) : std::nullopt;
+    if (request) deletion.changes.push_back({note, *request});
+  }
+  for (const ZVTaskInfoPtr& task : processList()) {
+    const auto request = addsNote(*task) ? UnconfirmedSave::of(*task) : std::nullopt;
+    if (request) deletion.adds.push_back({task->taskId(), *request});
+  }
+  deletion.otherIds = sent_.newIds();
+  return deletion;
 }
 
 /// The save of a note that the user has deleted would bring it back.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/services/tasks/ZVTaskManager.h"
+#include "app/services/tasks/notes/NoteDeletion.h"
 #include "app/services/tasks/notes/SentNotes.h"
 #include "platform/foundation/Error.h"
 
@@ -96,6 +97,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft) const;
   void forgetSaved(const ZVTaskInfoPtr& task);
 
+  NoteDeletion deletionOf(const ZelvarNoteList& records);
   void dropUnsentNote(const QString& noteId);
   void deleteOnArrival(const ZVTaskInfoPtr& task);
   void deleteArrived(const ZelvarNotePtr& arrived, const platform::Error& error);

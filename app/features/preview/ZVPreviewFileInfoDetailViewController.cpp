@@ -85,6 +85,7 @@ void InfoPage::viewDidLoad() {
   if (!currentFile_) return ZVMessageTip::warnning("文件信息异常");
   setTitle(titleFor(*currentFile_));
   observer_.observe(kFileStatusChangedNotification, [this](const auto&) { setFileInfo(); });
+  refreshFolders();
   if (!hasPhotoDetails()) return;
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
     if (hasLoadFailed_ && CloudNetworkUtils::isNetworkEnable()) fetchDetails();
@@ -106,6 +107,18 @@ void InfoPage::viewWillDisappear(bool) {
 
 bool InfoPage::hasPhotoDetails() const {
   return currentFile_->type() == ZelvarFile::picture || currentFile_->type() == ZelvarFile::video;
+}
+
+/// The path comes from the cache, which lacks what another phone has just made, or moved.
+void InfoPage::refreshFolders() {
+  const ZelvarDirPtr root = rootZelvarDir();
+  if (!root || currentFile_->isShare()) return;
+  const auto showPath = platform::onMain(weakly([this] { setFileInfo(); }));
+  base::shared<ZelvarSDK>()->fetchDirFileListRecursively(
+      root->dirkey(), [showPath](const QByteArray&, const ZelvarDirList&, const ZelvarFileList&,
+                                 bool finished, ZelvarDataFrom, const platform::Error&) {
+        if (finished) showPath();
+      });
 }
 
 void InfoPage::beginLoadData() {

@@ -26,6 +26,7 @@ class ZVPreviewFileInfoDetailViewController final : public TablePage {
   };
 
   bool hasPhotoDetails() const;
+  void refreshFolders();
   void beginLoadData();
   void fetchDetails();
   void detailsArrived(const ZelvarEXIFList& details, const platform::Error& error);

@@ -1,5 +1,6 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
+#include "app/features/preview/ZVPreviewFileInfoDetailViewController.h"
 #include "app/features/preview/tests/PreviewTest.h"
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
@@ -315,6 +316,18 @@ TEST_F(FileInfoPage, ShowsThePhotoDetailsThatThereAreAndTheFileWithoutAny) {
   world.refuse("245810", 9'999);
   show("3.jpg");
   EXPECT_TRUE(driver.sees("加载失败")) << "for a code without a text of its own";
+}
+
+TEST_F(FileInfoPage, TellsTheFolderThatAnotherPhoneHasJustMade) {
+  world.addFile("plan.dwg", "text");
+  open("plan.dwg");
+  const ZelvarFilePtr file = fileNamed("plan.dwg");
+  file->setPdirkey(QByteArray::fromStdString(world.addFolder("Zwei", world.addFolder("Backup"))));
+  phone.run([&] {  // as the photos list one that was backed up there
+    container->navigationController()->push(
+        std::make_shared<ZVPreviewFileInfoDetailViewController>(file), false);
+  });
+  driver.waitFor("Zelvar/Backup/Zwei");
 }
 
 TEST_F(FileInfoPage, CompletesItselfOnceThereIsANetwork) {

@@ -32,10 +32,8 @@ void SearchResults::setSearchText(const QString& text) {
 
   searchingFile_ = searchingTag_ = !text.isEmpty();
   localSearch_->search(text);
-  if (!text.isEmpty()) {
-    searchPoiPictures();
-    searchTagPictures(0);
-  }
+  searchPoiPictures();
+  if (!text.isEmpty()) searchTagPictures(0);
   changed_(Change::any);
 }
 
@@ -63,9 +61,11 @@ void SearchResults::setDiskFileSections(ListSection items, const Error& error) {
 }
 
 void SearchResults::searchPoiPictures() {
+  ListSection& photos = sectionObjects_[kByPlace];
+  photos.clear();
+  if (searchText_.isEmpty()) return;
   const std::optional<ListSections> groups = placeSearch_(searchText_);
   if (!groups) return platform::logError(kModuleUI, "error! 无法获取到云相册窗口");
-  ListSection& photos = sectionObjects_[kByPlace];
   for (const ListSection& group : *groups) photos.insert(photos.end(), group.begin(), group.end());
 }
 

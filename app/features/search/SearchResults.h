@@ -34,10 +34,11 @@ class SearchResults final : public ui::Object {
   /// Pictures were searched by what they show, too: the service does that.
   bool wasContentSearched() const { return wasContentSearched_; }
   void removeItems(const ItemSet& gone);
+  /// Again when photos may have another place.
+  void searchPoiPictures();
 
  private:
   void setDiskFileSections(ListSection items, const platform::Error& error);
-  void searchPoiPictures();
   void searchTagPictures(int pageNum);
 
   const PlaceSearch placeSearch_;

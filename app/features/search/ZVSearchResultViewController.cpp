@@ -98,9 +98,11 @@ void ZVSearchResultViewController::viewDidLoad() {
   observer_.observe(kFileRemovedNotification, [this](const auto& note) { fileListChange(note); });
 }
 
-/// Also after a result was open, where files and folders may have been renamed.
+/// Also after a result was open, where files and folders may have been renamed, and photos may have
+/// been given another place.
 void ZVSearchResultViewController::viewWillAppear(bool) {
   folderPaths_ = std::make_shared<FolderPaths>();
+  results_->searchPoiPictures();
   collectionView_->reload();
 }
 

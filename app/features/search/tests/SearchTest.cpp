@@ -201,6 +201,7 @@ TEST_F(SearchTest, APhotoOpensAtItsPlaceAmongAllResults) {
   EXPECT_EQ(history(), QStringList{"sea"});
 
   const auto deleted = preview()->currentPreviewItem().as<ZelvarItem>();
+  places->erase(places->begin());  // those photos have another place now
   phone.run([&] {
     ZVNotification::postNotificationName(kFileRemovedNotification,
                                          std::make_shared<ZelvarItemList>(1, deleted));
@@ -209,6 +210,7 @@ TEST_F(SearchTest, APhotoOpensAtItsPlaceAmongAllResults) {
   rest();
   EXPECT_TRUE(driver.sees("照片中有sea"));
   EXPECT_FALSE(driver.sees(deleted->name()));
+  EXPECT_FALSE(driver.sees("共5张 >"));
 }
 
 TEST_F(SearchTest, FetchesAllPagesOfPhotosButNoneAfterItHasClosed) {

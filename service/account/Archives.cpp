@@ -1,5 +1,6 @@
 #include "service/account/Archives.h"
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "service/account/Account.h"
@@ -20,6 +21,8 @@ enum JobState { running = 0, done = -1 };  // else the code of the failure
 /// Puts the files under the folder, with the folders that their paths name.
 void addFiles(Account& account, const Entry& to, const std::vector<UnpackedFile>& files) {
   Tree& tree = account.tree;
+  // One time for all: they come in any order, in which clients would list the newest first.
+  const int64_t now = base::clock().wallMs();
   for (const UnpackedFile& file : files) {
     checkSpace(account, to, file.size);
     Entry folder = to;
@@ -35,7 +38,8 @@ void addFiles(Account& account, const Entry& to, const std::vector<UnpackedFile>
     if (last.empty()) continue;
     account.contents.add(file.sha, {});
     account.contents.keep(file.sha, file.facts);
-    Entry added{.name = tree.freeName(folder, last), .size = file.size, .sha = file.sha};
+    Entry added{
+        .name = tree.freeName(folder, last), .size = file.size, .sha = file.sha, .created = now};
     added.media = account.uploads.media(added);
     tree.addFile(folder, std::move(added));
   }

@@ -16,6 +16,7 @@
 #include "samples/Documents.h"
 #include "samples/Photo.h"
 #include "samples/Video.h"
+#include "sdk/cloud/protocol/archive.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/login/wire/LoginFrame.h"
@@ -161,6 +162,36 @@ TEST(HomeCloud, UnpacksArchivesIntoItsStore) {
   std::string damaged = makeZip(folder / "c.zip", {{"cryptic.txt", "hello"}});
   damaged[damaged.find("PK\x01\x02") - 4] ^= 1;
   EXPECT_EQ(unpackArchive(content, content.add(damaged)).code, 10407) << "it needs no password";
+}
+
+/// Lists show the newest first, and files of one time by name.
+TEST(HomeCloud, TheFilesOfAnArchiveHaveOneTime) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  CloudCaller caller(home.cloud(), 1);
+  std::map<std::string, std::string> files;
+  for (int i = 0; i < 500; ++i) files.emplace(std::to_string(i), "text");
+  const std::string archive = makeZip(folder / "a.zip", files);
+  home.content().add(archive);
+  zelvar::DiskFileDecompressMsgReq request;
+  request.set_file_id(caller.addFile(caller.root(), "a.zip", archive));
+  request.set_dst_dirkey(caller.makeFolder(caller.root(), "unpacked"));
+  caller.ask<zelvar::DiskFileDecompressMsgRsp>(2626, request);
+  zelvar::DiskFileDecompressQueryMsgReq question;
+  question.set_file_id(request.file_id());
+  const auto isDone = [&] {
+    return caller.ask<zelvar::DiskFileDecompressQueryMsgRsp>(2224, question).state() == 2;
+  };
+  ASSERT_TRUE(base::wait(isDone, base::Millis(30'000)));
+
+  zelvar::DiskDirFileInfoListMsgReq listing;
+  listing.set_dirkey(request.dst_dirkey());
+  listing.set_load_type(1);
+  std::set<int64_t> times;
+  const auto unpacked = caller.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, listing);
+  for (const auto& file : unpacked.files()) times.insert(file.modify_time());
+  EXPECT_EQ(unpacked.files_size(), 500);
+  EXPECT_EQ(times.size(), 1u);
 }
 
 TEST(HomeCloud, UnpacksWhatOtherProgramsPack) {

@@ -38,7 +38,7 @@ void ZVCreateDirectoryViewController::viewDidLoad() {
 
 void ZVCreateDirectoryViewController::create() {
   view()->endEditing();
-  if (textField->text().isEmpty()) return ZVMessageTip::error("请输入目录名称");
+  if (textField->text().trimmed().isEmpty()) return ZVMessageTip::error("请输入目录名称");
   // The second half of a double tap may come when the folder is there already.
   if (!ui::isOnTop(*this) || std::exchange(isCreating_, true)) return;
   ZVMessageTip::loading("创建中");

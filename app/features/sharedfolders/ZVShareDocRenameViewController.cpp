@@ -29,7 +29,7 @@ void ZVShareDocRenameViewController::viewDidLoad() {
 
 void ZVShareDocRenameViewController::save() {
   view()->endEditing();
-  if (textField->text().isEmpty()) return ZVMessageTip::error("请输入名称");
+  if (textField->text().trimmed().isEmpty()) return ZVMessageTip::error("请输入名称");
   ZVMessageTip::loading("");
   const ZelvarDirPtr renamed = copyOf(*currentDir_);
   renamed->setName(textField->text());

@@ -47,7 +47,7 @@ class NameAlert final : public ui::Alert, public ui::TextFieldDelegate {
   void textChanged() {
     const QString kept = withoutEmoji(field_->text()).left(maxLength_.value_or(-1));
     if (kept != field_->text()) field_->setText(kept);
-    setButtonEnabled(submit_, !kept.isEmpty());
+    setButtonEnabled(submit_, !kept.trimmed().isEmpty());
   }
 
   const std::shared_ptr<ui::TextField> field_;

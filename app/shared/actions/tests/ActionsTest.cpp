@@ -355,8 +355,9 @@ TEST_F(Actions, TheChooserHidesWhatMovesAndOpensANewFolder) {
 
   driver.tap("新建文件夹");
   driver.settle();
-  driver.type("😀");
-  EXPECT_FALSE(driver.isEnabled("确定"));
+  driver.type("😀 ");
+  EXPECT_FALSE(driver.isEnabled("确定")) << "nobody would see such a name";
+  driver.erase(1);
   driver.type("a/b");
   driver.tap("确定");
   driver.waitFor("名称过长，或者名称包含非法字符");

@@ -37,11 +37,16 @@ void FeedLoader::fetchFeedData(bool refresh) {
       weakly([this](const ZelvarDirList& dirs, bool, const Error& error) {
         didFetchShareDirs(dirs, error);
       }));
-  if (std::exchange(isLoadingFeedList_, true)) return;
+  if (!std::exchange(isLoadingFeedList_, true)) fetchFeeds(refresh);
+}
 
+void FeedLoader::fetchFeeds(bool refresh) {
+  isAnswerOutdated_ = false;
   const auto answered = [this, refresh](const ZelvarFeedList& feeds, bool hasMore, bool finished,
                                         ZelvarDataFrom source, const Error& error) {
-    error ? didFail(error) : didFetchFeeds(refresh, feeds, hasMore, finished, source);
+    if (error) return didFail(error);
+    if (refresh && finished && isAnswerOutdated_) return fetchFeeds(refresh);
+    didFetchFeeds(refresh, feeds, hasMore, finished, source);
   };
   base::shared<ZelvarSDK>()->fetchFeedList(refresh, platform::onMain(weakly(answered)));
 }
@@ -103,6 +108,7 @@ void FeedLoader::hide(const QString& feedID, const ListItem& item) {
       ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
       return fetchFeedData(true);  // perhaps only the answer is lost
     }
+    isAnswerOutdated_ = true;
     setupDataWithFeeds(std::move(feeds));
   }));
   if (!item) return base::shared<ZelvarSDK>()->deleteFeedList({feedID}, hidden);
@@ -114,6 +120,7 @@ void FeedLoader::hide(const QString& feedID, const ListItem& item) {
 }
 
 void FeedLoader::removeItems(const ListSection& items) {
+  isAnswerOutdated_ = true;
   removed_.addAll(items);
   buildSections();
 }

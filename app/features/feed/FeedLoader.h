@@ -35,6 +35,7 @@ class FeedLoader final : public ui::Object {
   void removeItems(const ListSection& items);
 
  private:
+  void fetchFeeds(bool refresh);
   void didFetchShareDirs(const ZelvarDirList& dirs, const platform::Error& error);
   void didFetchFeeds(bool refresh, const ZelvarFeedList& feeds, bool hasMore, bool finished,
                      ZelvarDataFrom source);
@@ -49,6 +50,7 @@ class FeedLoader final : public ui::Object {
   ZVFeedModel::Ptr shareAccess_;
   ItemSet removed_;
   bool isLoadingFeedList_ = false;
+  bool isAnswerOutdated_ = false;  // something was taken out since the request
   bool hasMore_ = false;  // also after a failure, which would else pass for the end of the list
   bool didReceviedNetworkRespondse_ = false;
 };

@@ -533,4 +533,24 @@ TEST_F(FeedTest, ADeletedFileDoesNotComeBackWithTheNextPage) {
   EXPECT_TRUE(driver.sees("14个最近动态"));  // 13 files and the folder
 }
 
+TEST_F(FeedTest, WhatIsTakenOutDoesNotComeBackWithAnAnswerFromBefore) {
+  addFiles({"a.txt", "b.txt"});
+  open();
+  const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+      {"删除", "删除1个文件", "b.txt", "c.txt"},
+      {"隐藏", "隐藏", "c.txt", "d.txt"},
+  };
+  for (const auto& [action, button, newest, next] : cases) {
+    tap(kMenu);  // of the newest file
+    chooseInMenu(action);
+    addFiles({next});
+    world.home.access().faults().add({service::AccessFault::Kind::late, 6000, 1, kList});
+    phone.run([&] { feed->beginLoadData(true); });
+    tap(button);
+    EXPECT_EQ(shown(), "a.txt");
+    driver.waitFor(next);
+    EXPECT_FALSE(driver.waitForText(newest, 5)) << action;
+  }
+}
+
 }  // namespace

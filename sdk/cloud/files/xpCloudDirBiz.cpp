@@ -187,10 +187,7 @@ void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::L
 void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListState& state,
                             const xpCloudFileDBService::RequestToken& token,
                             const cloud::DirPage& page) {
-  // A page that leads nowhere is no progress, and its version would undo what there is.
-  const bool leadsNowhere = !page.finished && !page.hasEntries() &&
-                            (page.version.empty() || page.version == state.version);
-  if (leadsNowhere) {
+  if (page.leadsNowhere(state.version)) {
     constexpr int kMaxEmptyPages = 3;
     if (++sync->emptyPages < kMaxEmptyPages) return requestPage(sync, upward, state);
     return finish(sync, xpZelvarDataFrom::network, cloud::responseNotRead);
@@ -213,15 +210,18 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
   // A load begins anew, so that it also answers for what was moved in meanwhile.
   if (!accepted && state.version.empty()) return readVersion(sync);
   if (!accepted) return requestPage(sync, upward, state);
-  // The service has lost what it knew at that version.
-  const bool isLost =
-      page.finished && page.version.empty() && !page.hasEntries() && !state.version.empty();
+  const bool isLost = page.hasLost(state.version);
   if (isLost && !std::exchange(sync->hasBegunAnew, true)) return readVersion(sync);
   if (isLost && upward) return finish(sync, xpZelvarDataFrom::network, cloud::responseNotRead);
   // Each delivery costs as much as the list is long, so a long load makes fewer and fewer.
   sync->added += page.dirsAdded->size() + page.filesAdded->size();
   if (page.hasEntries() && sync->added >= sync->shown) deliver(sync, xpZelvarDataFrom::network);
+  goOn(sync, upward, state, page);
+}
 
+/// With the next page, or to the end.
+void xpCloudDirBiz::goOn(const SyncPtr& sync, bool upward, const cloud::ListState& state,
+                         const cloud::DirPage& page) {
   const bool nextUpward = upward && !page.finished;
   const bool finished = !upward && page.finished;
   Logger line;

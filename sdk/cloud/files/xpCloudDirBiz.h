@@ -78,6 +78,8 @@ class xpCloudDirBiz {
   void requestPage(const SyncPtr& sync, bool upward, const cloud::ListState& state);
   void usePage(const SyncPtr& sync, bool upward, const cloud::ListState& state,
                const xpCloudFileDBService::RequestToken& token, const cloud::DirPage& page);
+  void goOn(const SyncPtr& sync, bool upward, const cloud::ListState& state,
+            const cloud::DirPage& page);
   void finishLoad(const SyncPtr& sync);
   void deliver(const SyncPtr& sync, xpZelvarDataFrom source);
   void finish(const SyncPtr& sync, xpZelvarDataFrom source, int code);

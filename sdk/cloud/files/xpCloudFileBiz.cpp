@@ -68,16 +68,13 @@ void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& sta
 void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
              const xpCloudFileDBService::RequestToken& token, const cloud::CategoryPage& page) {
   const Next next = nextOf(*chain, upward, page.finished());
-  const bool leadsNowhere = !page.finished() && page.added->empty() && page.removed->empty() &&
-                            (page.version.empty() || page.version == state.version);
+  const bool leadsNowhere = page.leadsNowhere(state.version);
   if (leadsNowhere && !next.finished) {
     if (++chain->emptyPages < kMaxEmptyPages) return requestPage(chain, upward, state);
     return fail(chain->block, xpZelvarDataFrom::network, cloud::responseNotRead);
   }
   chain->emptyPages = 0;
-  // The service has lost what it knew at that version.
-  const bool isLost = page.finished() && page.version.empty() && page.added->empty() &&
-                      page.removed->empty() && !state.version.empty();
+  const bool isLost = page.hasLost(state.version);
   if (isLost && chain->category == kPicturesAndVideos) {
     cloud::fileCache().updateCloudFileVersion(chain->login, kLossNote, "lost");
   }

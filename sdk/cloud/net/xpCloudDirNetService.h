@@ -22,6 +22,15 @@ struct DirPage {
     return !(dirsAdded->empty() && dirsDeleted->empty() && filesAdded->empty() &&
              filesDeleted->empty());
   }
+  /// No progress for whoever asked from that version: to go on from this one would undo what there
+  /// is.
+  bool leadsNowhere(const std::string& asked) const {
+    return !finished && !hasEntries() && (version.empty() || version == asked);
+  }
+  /// The service has lost what it knew at the version that was asked from.
+  bool hasLost(const std::string& asked) const {
+    return finished && !hasEntries() && version.empty() && !asked.empty();
+  }
 };
 
 }  // namespace cloud

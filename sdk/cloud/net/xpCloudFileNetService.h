@@ -17,6 +17,14 @@ struct CategoryPage {
   FileList removed;
 
   bool finished() const { return finishFlag != 0; }
+  bool hasEntries() const { return !(added->empty() && removed->empty()); }
+  // As those of a DirPage.
+  bool leadsNowhere(const std::string& asked) const {
+    return !finished() && !hasEntries() && (version.empty() || version == asked);
+  }
+  bool hasLost(const std::string& asked) const {
+    return finished() && !hasEntries() && version.empty() && !asked.empty();
+  }
 };
 
 }  // namespace cloud

@@ -45,6 +45,19 @@ QColor placeholderColor(int item, int columns) {
   return ui::rgb(kPlaceholderColors[color % 4]);
 }
 
+/// Gives the places where they stood.
+std::vector<int> takeOut(const ItemSet& items, ListSection& section) {
+  std::vector<int> places;
+  int place = 0;
+  std::erase_if(section, [&](const ListItem& item) {
+    const bool goes = items.contains(item);
+    if (goes) places.push_back(place);
+    ++place;
+    return goes;
+  });
+  return places;
+}
+
 }  // namespace
 
 ZVCollectionViewController::ZVCollectionViewController()
@@ -200,23 +213,12 @@ void ZVCollectionViewController::deleteItemInSet(const ItemSet& items, bool anim
   sectionsWillChange();
   ui::CollectionView::Batch gone;
   for (int section = 0; section < sectionCount(); ++section) {
-    ListSection& entries = sectionArray_[section];
-    ListSection left;
-    std::vector<IndexPath> deleted;
-    for (int item = 0; item < static_cast<int>(entries.size()); ++item) {
-      if (items.contains(entries[item])) {
-        deleted.push_back({section, item});
-      } else {
-        left.push_back(entries[item]);
-      }
-    }
-    if (deleted.empty()) continue;
-    if (left.empty()) {
+    const std::vector<int> places = takeOut(items, sectionArray_[section]);
+    if (!places.empty() && sectionArray_[section].empty()) {
       gone.deletedSections.insert(section);
-    } else {
-      entries = std::move(left);
-      gone.deletedItems.insert(deleted.begin(), deleted.end());
+      continue;
     }
+    for (const int place : places) gone.deletedItems.insert({section, place});
   }
   removeSectionDatas(gone.deletedSections);
   const int deletedSections = static_cast<int>(gone.deletedSections.size());

@@ -18,7 +18,6 @@ class CFile {
  public:
   /// The modes of fopen: "rb", "ab", "wb+"... False when this object has a file already.
   bool Open(const std::string& path, const char* mode);
-  bool IsOpen() const { return file_ != nullptr; }
   /// False when bytes that were written before could not be stored.
   bool Close();
 

@@ -37,6 +37,17 @@ std::span<T* const> itemsOf(const GumboVector& vector) {
   return {reinterpret_cast<T* const*>(vector.data), vector.length};
 }
 
+/// Stands behind the names of elements that the parser must not know. No text has this character.
+const QString kVeil = QString::fromUcs4(U"\U0010FFFD");
+
+QString nameOf(const GumboElement& element) {
+  if (element.tag != GUMBO_TAG_UNKNOWN) return gumbo_normalized_tagname(element.tag);
+  GumboStringPiece name = element.original_tag;
+  gumbo_tag_from_original_text(&name);
+  const QString text = textOf(name).toLower();
+  return text.endsWith(kVeil) ? text.chopped(kVeil.size()) : QString();
+}
+
 QString valueOf(const GumboElement& element, const char* name) {
   const GumboAttribute* const attribute = gumbo_get_attribute(&element.attributes, name);
   return attribute ? QString::fromUtf8(attribute->value) : QString();
@@ -81,7 +92,7 @@ class Writer {
   }
 
   void writeElement(const GumboElement& element) {
-    const QString name = gumbo_normalized_tagname(element.tag);
+    const QString name = nameOf(element);
     if (kDroppedWhole.contains(name)) return;
     if (isAllowed(name, element)) {
       html_ += startTag(name, element);
@@ -132,18 +143,20 @@ class Writer {
   QString html_ = "";
 };
 
-/// The parser aborts on some mixtures of these with tables. Under another name they are unknown
-/// elements, which go like the originals.
-QString withoutForeignElements(QString html) {
-  static const QRegularExpression foreign("<(/?)(svg|math|select|template|isindex|frameset)",
-                                          QRegularExpression::CaseInsensitiveOption);
-  return html.replace(foreign, "<\\1x-\\2");
+/// The parser aborts on some mixtures of the first ones with tables. The others it opens again in
+/// each paragraph behind one that has not closed them, which makes 16 MB of a note of 20 KB.
+QString veiled(QString html) {
+  static const QRegularExpression special(
+      "<(/?)(svg|math|select|template|isindex|frameset|"
+      "(?:a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)(?=[\t\n\f\r />]))",
+      QRegularExpression::CaseInsensitiveOption);
+  return html.remove(kVeil).replace(special, "<\\1\\2" + kVeil);
 }
 
 }  // namespace
 
 QString cleanHtml(const QString& html, const QStringList& localPictures) {
-  const QByteArray document = "<!DOCTYPE html><body>" + withoutForeignElements(html).toUtf8();
+  const QByteArray document = "<!DOCTYPE html><body>" + veiled(html).toUtf8();
   // The tree is freed with the arena; the parser's own way to free it recurses.
   std::pmr::monotonic_buffer_resource arena;
   GumboOptions options = kGumboDefaultOptions;
@@ -155,5 +168,5 @@ QString cleanHtml(const QString& html, const QStringList& localPictures) {
   options.max_errors = 0;
   const GumboOutput* const output =
       gumbo_parse_with_options(&options, document.constData(), document.size());
-  return Writer(localPictures).write(*output->root);
+  return Writer(localPictures).write(*output->root).remove(kVeil);
 }

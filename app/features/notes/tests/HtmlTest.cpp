@@ -57,6 +57,14 @@ TEST(CleanHtml, SurvivesDeepAndTangledInput) {
   }
 }
 
+/// Browsers open what a paragraph has left open again in each one that follows.
+TEST(CleanHtml, DoesNotRepeatFormatsThatAreNeverClosed) {
+  QString html = "<p>";
+  for (int size = 0; size < 1000; ++size) html += QString("<font size=%1>").arg(size);
+  html += "</p>" + QString("<p>a</p>").repeated(1000);
+  EXPECT_LT(cleanHtml(html).size(), 2 * html.size());
+}
+
 TEST(RichText, BecomesParagraphsOfEscapedRuns) {
   QFont font("Serif");
   font.setPixelSize(14);

@@ -55,6 +55,21 @@ bool unpack(std::string_view bytes, int outer, int inner, MessageLite& into) {
   });
 }
 
+/// Two bytes are an element, which takes a hundred in memory and a look into the database. Phones
+/// send some hundreds at once, but others may send whatever they like.
+bool hasFewElements(std::string_view bytes, int command) {
+  int left = 100'000;
+  return eachMessage(bytes, kRequestField, [&](std::string_view body) {
+    return eachMessage(body, command, [&](std::string_view request) {
+      CodedInputStream input = streamOver(request);
+      while (const uint32_t tag = input.ReadTag()) {
+        if (--left < 0 || !WireFormatLite::SkipField(&input, tag)) return false;
+      }
+      return true;
+    });
+  });
+}
+
 /// What stands before an embedded message of this size.
 std::string startOf(int field, size_t size) {
   std::string text;
@@ -97,7 +112,8 @@ bool unpackResponse(std::string_view bytes, uint32_t command, MessageLite& respo
 bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
                    MessageLite& request) {
   if (head && !unpack(bytes, kRequestField, kHeadField, *head)) return false;
-  return unpack(bytes, kRequestField, static_cast<int>(command), request);
+  const int field = static_cast<int>(command);
+  return hasFewElements(bytes, field) && unpack(bytes, kRequestField, field, request);
 }
 
 std::string packResponse(uint32_t command, const MessageLite& response) {

@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
+#include "sdk/cloud/protocol/directory.pb.h"
 
 namespace zelvar {
 namespace {
@@ -58,6 +59,18 @@ TEST(Envelope, ReadsResponsesAndRefusesDamage) {
     if (!c.readable) continue;
     EXPECT_EQ(response.server_version(), c.version) << c.name;
   }
+}
+
+TEST(Envelope, RefusesARequestOfCountlessElements) {
+  DiskDirFileBatchDeleteExMsgReq request;
+  const auto isRead = [&] {
+    DiskDirFileBatchDeleteExMsgReq read;
+    return unpackRequest(*packRequest(nullptr, 2509, request), 2509, nullptr, read);
+  };
+  while (request.dirs_size() < 10'000) request.add_dirs();
+  EXPECT_TRUE(isRead());
+  while (request.dirs_size() < 1'000'000) request.add_dirs();
+  EXPECT_FALSE(isRead());
 }
 
 }  // namespace

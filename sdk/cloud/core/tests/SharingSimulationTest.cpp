@@ -202,6 +202,7 @@ class Story {
   void settle() {
     for (SharingPhone& phone : phones_) phone.mendNetwork();
     machine_.run();
+    machine_.call(service_, [this] { world_->moveCloud(); });  // the lists hold its addresses
     for (SharingPhone& phone : phones_) {
       Comparison(machine_, *world_, phone).compareAll();
       phone.switchUser(3 - phone.user());

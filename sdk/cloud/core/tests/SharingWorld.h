@@ -5,6 +5,7 @@
 #include <array>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,10 @@ const auto& anyOf(const Values& values) {
 /// The service with users 1 and 2, and the test's own record of who may see what. Every name and
 /// text is "<space>-<number>": the space is a user's own or an album, the number grows with time.
 class SharingWorld {
+  const std::filesystem::path folder_;
+  uint16_t port_ = 1;
+  std::optional<service::Cloud> running_;
+
  public:
   struct Album {
     uint64_t owner = 0;
@@ -33,7 +38,7 @@ class SharingWorld {
     const std::string& root() const { return folders.front(); }
   };
 
-  explicit SharingWorld(const std::filesystem::path& folder) : cloud(folder) {
+  explicit SharingWorld(std::filesystem::path folder) : folder_(std::move(folder)) {
     for (const uint64_t user : {1, 2}) {
       limits_[user][user] = kUnlimited;
       makeAlbum(user);
@@ -78,7 +83,13 @@ class SharingWorld {
     }
   }
 
-  service::Cloud cloud;
+  /// The cloud ends, and comes back on another port.
+  void moveCloud() {
+    running_.reset();
+    running_.emplace(folder_, service::ContentAddress{.downloadPort = ++port_});
+  }
+
+  service::Cloud& cloud = running_.emplace(folder_);
   std::vector<Album> albums;
 
  private:

@@ -23,30 +23,16 @@ constexpr int kLocked = 10408;
 constexpr int kTooLarge = 10606;
 constexpr int64_t kLargest = 100 << 20;
 
-}  // namespace
-
-Unpacked unpackArchive(Content& content, const std::string& sha) {
-  if (content.size(sha).value_or(0) > kLargest) return {kTooLarge, {}};
-  const QString archive = QString::fromStdString(content.path(sha));
-  const QTemporaryDir place;
-  const fs::path folder = place.path().toStdString();
-  const QString converted =
-      platform::ArchiveConverter(place.filePath("converted"))
-          .convert({.path = archive, .digest = QByteArray::fromStdString(sha)});
-  if (converted.isNull()) {
-    const bool isLocked = platform::ArchiveConverter::isLocked(archive);
-    if (platform::areSandboxJobsEnded()) return {Archives::kInterrupted, {}};
-    return {isLocked ? kLocked : kDamaged, {}};
-  }
-  if (!platform::unzip(converted, place.filePath("files"))) return {kDamaged, {}};
+/// Puts all files below the folder into the store.
+Unpacked stored(Content& content, const fs::path& folder) {
   Unpacked result;
   try {
-    for (const auto& entry : fs::recursive_directory_iterator(folder / "files")) {
+    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
       if (platform::areSandboxJobsEnded()) {
         result.code = Archives::kInterrupted;
         break;
       }
-      const std::string path = fs::relative(entry.path(), folder / "files").string();
+      const std::string path = fs::relative(entry.path(), folder).string();
       if (entry.is_directory()) {
         result.files.push_back({path + "/", "", 0});
         continue;
@@ -61,6 +47,24 @@ Unpacked unpackArchive(Content& content, const std::string& sha) {
     result.code = kNotStored;
   }
   return result;
+}
+
+}  // namespace
+
+Unpacked unpackArchive(Content& content, const std::string& sha) {
+  if (content.size(sha).value_or(0) > kLargest) return {kTooLarge, {}};
+  const QString archive = QString::fromStdString(content.path(sha));
+  const QTemporaryDir place;
+  const QString converted =
+      platform::ArchiveConverter(place.filePath("converted"))
+          .convert({.path = archive, .digest = QByteArray::fromStdString(sha)});
+  if (converted.isNull()) {
+    const bool isLocked = platform::ArchiveConverter::isLocked(archive);
+    if (platform::areSandboxJobsEnded()) return {Archives::kInterrupted, {}};
+    return {isLocked ? kLocked : kDamaged, {}};
+  }
+  if (!platform::unzip(converted, place.filePath("files"))) return {kDamaged, {}};
+  return stored(content, place.filePath("files").toStdString());
 }
 
 }  // namespace service

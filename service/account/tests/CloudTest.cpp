@@ -39,14 +39,14 @@ TEST_F(CloudTest, APasswordIsCheckedAndLocksAfterTooManyTries) {
   steps([&] { EXPECT_EQ(verify("right"), 0); });
 }
 
-TEST_F(CloudTest, TheJournalStaysShortAlsoWhenNothingHasToLast) {
+TEST_F(CloudTest, TheLogStaysShortAlsoWhenNothingHasToLast) {
   steps([this] {
     for (int count = 0; count < 1000; ++count) {
       const std::string name = std::to_string(count) + ".jpg";
       ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), name, name));
     }
-    const std::string journal = Cloud::databasePath(folder.path()).string() + "-wal";
-    EXPECT_LT(std::filesystem::file_size(journal), 8u << 20);
+    const std::string log = Cloud::databasePath(folder.path()).string() + "-wal";
+    EXPECT_LT(std::filesystem::file_size(log), 8u << 20);
   });
 }
 

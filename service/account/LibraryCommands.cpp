@@ -57,10 +57,16 @@ void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& req
       ListVersion::parse(request.local_version())
           .value_or(known != 0 ? ListVersion{known, known} : ListVersion{newest, 0});
   if (!account.tree.knowsChange(account.user, from.change)) return reply.set_finish_flag(1);
-  std::vector<Entry> files =
-      account.tree.filesSince(account.user, FileKind::picture, from.place, limit + 1);
-  std::ranges::move(account.tree.filesSince(account.user, FileKind::film, from.place, limit + 1),
-                    std::back_inserter(files));
+  std::vector<Entry> files;
+  const auto add = [&](std::vector<Entry> found) {
+    std::ranges::move(found, std::back_inserter(files));
+  };
+  for (const FileKind kind : {FileKind::picture, FileKind::film}) {
+    add(account.tree.filesSince(account.user, kind, from.place, limit + 1));
+    // A phone that has never heard of a photo would take its deletion for a loss, and send it
+    // again.
+    add(account.tree.binnedSince(account.user, kind, std::max(from.change, from.place), limit + 1));
+  }
   std::ranges::sort(files, {}, &Entry::change);
   const bool finished = files.size() <= static_cast<size_t>(limit);
   if (!finished) files.resize(static_cast<size_t>(limit));

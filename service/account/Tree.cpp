@@ -355,6 +355,13 @@ std::vector<Entry> Tree::filesSince(uint64_t user, FileKind kind, int64_t change
                 user, static_cast<int>(kind), change, limit);
 }
 
+std::vector<Entry> Tree::binnedSince(uint64_t user, FileKind kind, int64_t change, int limit) {
+  return select(database_,
+                "e.key IN (SELECT key FROM gone WHERE user = ?1 AND list = ?2 AND change > ?3) "
+                "AND e.kind = ?4 AND e.bin > 0 AND e.change > ?3 ORDER BY e.change LIMIT ?5",
+                user, categoryList(kind), change, static_cast<int>(kind), limit);
+}
+
 std::vector<Entry> Tree::starredFiles(uint64_t user, int limit) {
   return select(database_,
                 "e.user = ? AND e.bin = 0 AND e.starred > 0 ORDER BY e.starred DESC LIMIT ?", user,

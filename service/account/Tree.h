@@ -111,6 +111,8 @@ class Tree {
                  std::string_view version, int limit);
   /// Files whose number of change is greater, in the order of change.
   std::vector<Entry> filesSince(uint64_t user, FileKind kind, int64_t change, int limit);
+  /// Those that have been thrown away meanwhile.
+  std::vector<Entry> binnedSince(uint64_t user, FileKind kind, int64_t change, int limit);
   std::vector<Entry> starredFiles(uint64_t user, int limit);
   /// Folders in whose list something changed.
   std::vector<std::string> foldersSince(uint64_t user, int64_t change);

@@ -117,6 +117,33 @@ TEST_F(CategoriesTest, TheTimesOfPhotosAreToldToTheirEndAfterOlderChangesWereFor
   });
 }
 
+/// Phones don't send again what has been in the cloud, but a loss is not told.
+TEST_F(CategoriesTest, TheTimesOfAPhotoAreToldThoughItHasBeenDeletedSince) {
+  steps([this] {
+    const std::string trip = ada->makeFolder(ada->root(), "trip");
+    throwAway(*ada, ada->root(), "", ada->addFile(ada->root(), "old.jpg", "old"));
+    zelvar::LibPicVideoInfoListGetMsgReq request;
+    request.set_page_size(1);
+    const auto countItems = [&] {
+      for (int count = 0;;) {
+        const auto page = ada->ask<zelvar::LibPicVideoInfoListGetMsgRsp>(26114, request);
+        request.set_local_version(page.server_version());
+        count += page.items_size();
+        if (page.finish_flag() != 0) return count;
+      }
+    };
+    EXPECT_EQ(countItems(), 0);
+    ada->addFile(ada->root(), "a.jpg", "a");
+    throwAway(*ada, ada->root(), "", ada->addFile(ada->root(), "b.jpg", "b"));
+    ada->addFile(trip, "c.mp4", "c");
+    throwAway(*ada, ada->root(), trip);
+    EXPECT_EQ(countItems(), 3);
+    EXPECT_EQ(countItems(), 0);
+    request.clear_local_version();
+    EXPECT_EQ(countItems(), 1);
+  });
+}
+
 TEST_F(CategoriesTest, StarredFilesComeAllAtOnce) {
   steps([this] {
     zelvar::DiskFileStarSetMsgReq star;

@@ -182,28 +182,35 @@ void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset, const ZelvarFilePtr
   if (!sha.isNull() && isDoubtful(asset)) keys << contentKey(asset, sha);
   for (const QString& key : keys) {
     if (sent) {
-      sent_.insert(key, false);
+      sent_.insert(key);
     } else {
       addFastFilterString(key);
     }
   }
 }
 
-/// A cloud that was put back from a backup does not know what it has lost since; so what its list
-/// lacks is sent again. One list may have been asked for before the photo was sent, two were not.
-void CloudPhotoIndex::settleSent() {
-  for (auto each = sent_.begin(); each != sent_.end();) {
-    if (listHas(each.key())) {
-      addFastFilterString(each.key());
-    } else if (!std::exchange(*each, true)) {
-      refreshLater();
-      ++each;
+/// What the cloud's new list lacks though it was sent before has been deleted, or the cloud has
+/// lost it.
+void CloudPhotoIndex::settleSent(const QSet<QString>& sentBefore) {
+  for (const QString& key : sentBefore) {
+    if (!sent_.contains(key)) continue;
+    if (!listHas(key)) {
+      unlisted_ << key;
+      mayHaveLoss_ = true;
       continue;
-    } else {
-      ++losses_;
-      missing_.clear();
     }
-    each = sent_.erase(each);
+    sent_.remove(key);
+    addFastFilterString(key);
+  }
+}
+
+/// The service has named all that came since it was asked before, also what was deleted. The rest
+/// is lost, because the cloud was put back from a backup, and is sent again.
+void CloudPhotoIndex::settleUnlisted() {
+  for (const QString& key : std::exchange(unlisted_, {})) {
+    if (!sent_.remove(key) || cloudPhotosAndDownloadSet_.contains(key)) continue;
+    ++losses_;
+    missing_.clear();
   }
 }
 
@@ -285,9 +292,8 @@ void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finishe
   };
   if (error.code == ZelvarSDK::kVersionLost) {
     forgetBackedUp();
-  } else if (fastFilterFetch_ == Fetch::done && (error || keys.isEmpty())) {
-    mayHaveLoss_ = mayHaveLoss_ || error;  // asked again with the next list
-    return;
+  } else if (fastFilterFetch_ == Fetch::done && error) {
+    return refreshLater();
   }
   if (error && ++fastFilterFailCount_ <= kFastFilterRetries) {
     logInfo(kModuleTask, QString("26114拉取失败第%1次").arg(fastFilterFailCount_) + counts());
@@ -307,6 +313,7 @@ void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finishe
   fastFilterFetch_ = error ? Fetch::missing : Fetch::done;
   if (error) return retryLater();
   logInfo(kModuleTask, "26114拉取完成");
+  settleUnlisted();
   askForLoss();
   changed_();
 }
@@ -349,22 +356,22 @@ void CloudPhotoIndex::doRefreshCloudAlbum() {
   if (std::exchange(isRefreshing_, true)) return;
   base::shared<ZelvarSDK>()->fetchFileListRecursively(
       kPicturesAndVideos,
-      [answered = onQueue(&CloudPhotoIndex::cloudAlbumAnswered), removals = removals_](
-          const ZelvarFileList& files, bool, bool finished, auto, const Error& error) {
-        if (finished) answered(files, removals, error);
+      [answered = onQueue(&CloudPhotoIndex::cloudAlbumAnswered), removals = removals_,
+       sentBefore = sent_](const ZelvarFileList& files, bool, bool finished, auto,
+                           const Error& error) {
+        if (finished) answered(files, removals, sentBefore, error);
       });
 }
 
 void CloudPhotoIndex::cloudAlbumAnswered(const ZelvarFileList& files, uint64_t removals,
-                                         const Error& error) {
+                                         const QSet<QString>& sentBefore, const Error& error) {
   isRefreshing_ = false;
   if (error) {
     needsRefresh_ = true;
     return retryLater();
   }
   removalsListed_ = removals;
-  setCloudPhotos(files);
-  settleSent();
+  setCloudPhotos(files, sentBefore);
   // A logout destroys the index while main waits, so this never reaches the next user.
   platform::Queue::main().async([weak = weak_from_this(), files, sender = this] {
     if (weak.expired()) return;
@@ -375,7 +382,7 @@ void CloudPhotoIndex::cloudAlbumAnswered(const ZelvarFileList& files, uint64_t r
   if (needsRefresh_) doRefreshCloudAlbum();
 }
 
-void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
+void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files, const QSet<QString>& sentBefore) {
   const QMultiHash<QString, CloudPhoto> before = std::exchange(cloudPhotosSet_, {});
   cloudPhotosSet_.reserve(files.size());
   cloudContents_.clear();
@@ -393,6 +400,7 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
   mayHaveLoss_ = mayHaveLoss_ ||
                  std::any_of(before.keyBegin(), before.keyEnd(),
                              [this](const QString& key) { return !cloudPhotosSet_.contains(key); });
+  settleSent(sentBefore);
   askForLoss();
   changed_();
 }

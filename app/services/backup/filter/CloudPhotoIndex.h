@@ -43,7 +43,8 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
 
   /// Posts kCloudAlbumFetchFinishedNotification with the answer.
   void doRefreshCloudAlbum();
-  void setCloudPhotos(const ZelvarFileList& files);
+  /// `sentBefore` is what had been sent when the list was asked for.
+  void setCloudPhotos(const ZelvarFileList& files, const QSet<QString>& sentBefore = {});
   /// Files have left the cloud: nothing matches as inCloud until a newer list has come.
   void invalidateCloudPhotos();
   /// The cloud may have been put back from a backup, and this phone may have no other reason to
@@ -88,8 +89,9 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   void storageFastFilterSet();
   void forgetBackedUp();
   void cloudAlbumAnswered(const ZelvarFileList& files, uint64_t removals,
-                          const platform::Error& error);
-  void settleSent();
+                          const QSet<QString>& sentBefore, const platform::Error& error);
+  void settleSent(const QSet<QString>& sentBefore);
+  void settleUnlisted();
   void retryLater();
 
   const platform::Queue queue_;
@@ -105,8 +107,10 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   /// Stored, so it holds only what the cloud has answered for: with the versions of its answers,
   /// the cloud can tell later whether it has lost any of that.
   QSet<QString> cloudPhotosAndDownloadSet_;
-  /// What was sent and no list has named yet; true once a list has lacked it.
-  QHash<QString, bool> sent_;
+  /// What was sent and no list has named yet.
+  QSet<QString> sent_;
+  /// Of these, what has left the cloud before a list could name it.
+  QSet<QString> unlisted_;
   Fetch fastFilterFetch_ = Fetch::missing;
   int fastFilterFailCount_ = 0;
   /// Photos may have left the cloud's list because the cloud has lost them.

@@ -437,9 +437,7 @@ class Week {
           firstNameOf(note.object.template as<ZVAssetInfo>()->filename().toStdString());
       const auto versions =
           (std::ranges::count(versions_, name, &Version::name) + renames_[name]) * (1 + restores_);
-      // What another device has deleted before this one saw it listed is sent again.
-      EXPECT_TRUE((++successes->counts[{user_->number, name}]) <= versions ||
-                  user_->unwanted.contains(name))
+      EXPECT_LE((++successes->counts[{user_->number, name}]), versions)
           << name << " was backed up twice";
     });
   }

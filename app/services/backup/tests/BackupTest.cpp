@@ -717,6 +717,22 @@ TEST_F(Backup, APhotoThatHasArrivedDoesNotComeBackOnceAnotherDeviceHasDeletedIt)
   EXPECT_EQ(backup.cloudNames(), Names());
 }
 
+TEST_F(Backup, APhotoThatAnotherDeviceDeletesBeforeItWasListedStaysDeleted) {
+  backup.switchBackupOn();
+  backup.settle();
+  for (const bool isKilled : {false, true}) {
+    addFault(Fault::businessCode, "26113", 1000, 1);
+    const std::string photo = backup.add();
+    backup.settle();
+    backup.deleteInCloud(photo);
+    if (isKilled) phone.kill();
+    world.home.access().faults().clear();
+    if (isKilled) phone.start();
+    world.machine.runFor(30min);
+    EXPECT_EQ(backup.cloudNames(), Names()) << isKilled;
+  }
+}
+
 TEST_F(Backup, ACompressedUploadGoesOnThoughTheCloudListsTheOriginal) {
   backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
   compressVideos(backup);

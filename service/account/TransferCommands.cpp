@@ -5,6 +5,7 @@
 #include "base/Text.h"
 #include "sdk/cloud/protocol/copy.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
+#include "service/account/Items.h"
 #include "service/account/Sql.h"
 #include "service/account/Transfers.h"
 
@@ -37,12 +38,31 @@ Entry folderOfPhone(Account& account, std::string device) {
   return folderNamed(account, backupFolder(account), device);
 }
 
+/// Phones make different files of one video when they compress it: only its original tells that
+/// they are the same.
+std::optional<Entry> sameVideo(Account& account, const zelvar::FileExtInfo& media) {
+  if (media.orig_sha().empty()) return std::nullopt;
+  std::optional<Entry> found =
+      account.tree.findMedia(account.user, media.orig_sha(), media.orig_size());
+  if (!found) {
+    std::string id;
+    account.tree.eachFile(account.user, FileKind::film, [&](const FileFacts& film) {
+      if (mediaOf(film).orig_sha() == media.orig_sha()) id = film.key;
+    });
+    found = account.tree.find(account.user, id);
+  }
+  return found && account.contents.has(*found) ? found : std::nullopt;
+}
+
 /// What another phone has sent since this one has read the list, or is sending just now: both then
-/// bring the same file. Of the latter only the name and the folder's key are known.
-std::optional<Entry> sameBackup(Account& account, const std::string& sha, uint64_t size) {
-  if (const auto known = account.tree.findMedia(account.user, sha, size)) return known;
+/// bring the same file. Of the latter only the content, the name and the folder's key are known.
+std::optional<Entry> sameBackup(Account& account, const zelvar::DiskPicBackupReq& request) {
+  const std::string& sha = request.sha();
+  if (const auto known = account.tree.findMedia(account.user, sha, request.file_size()))
+    return known;
+  if (const auto video = sameVideo(account, request.ext_info())) return video;
   const std::string all = backupFolder(account).key;
-  for (const Entry& file : account.uploads.underWay(account.user, sha, size)) {
+  for (const Entry& file : account.uploads.underWay(account.user, sha, request.file_size())) {
     const auto folder = account.tree.find(account.user, file.parentKey);
     if (folder && !folder->bin && folder->parentKey == all) return file;
   }
@@ -64,10 +84,13 @@ std::string pathOf(Account& account, std::string dirkey) {
 void checkBackup(Account& account, const zelvar::DiskPicBackupReq& asked,
                  zelvar::DiskPicBackupRsp& reply) {
   zelvar::DiskPicBackupReq request = asked;
-  const std::optional<Entry> known = request.auto_backup()
-                                         ? sameBackup(account, request.sha(), request.file_size())
-                                         : std::nullopt;
-  if (known) request.set_file_name(known->name);
+  const std::optional<Entry> known =
+      request.auto_backup() ? sameBackup(account, request) : std::nullopt;
+  if (known) {
+    request.set_file_name(known->name);
+    request.set_sha(known->sha);
+    request.set_file_size(static_cast<uint64_t>(known->size));
+  }
   const Entry folder = known ? account.tree.folder(account.user, known->parentKey)
                              : folderOfPhone(account, request.device_name());
   expectFile(account, folder, request, reply, {}, request.ext_info().SerializeAsString());

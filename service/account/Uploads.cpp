@@ -92,7 +92,7 @@ std::vector<Entry> Uploads::underWay(uint64_t user, const std::string& sha, uint
                 "done ORDER BY rowid",
                 Blob{sha}, user, size),
           [&](Row row) {
-            Entry& file = files.emplace_back();
+            Entry& file = files.emplace_back(Entry{.size = static_cast<int64_t>(size), .sha = sha});
             file.parentKey = row.text();
             file.name = row.text();
           });

@@ -131,6 +131,36 @@ TEST_F(UploadsTest, APhotoThatTwoPhonesBackUpIsThereOnce) {
   });
 }
 
+/// Each phone makes other bytes of it.
+TEST_F(UploadsTest, AVideoThatTwoPhonesCompressIsThereOnce) {
+  const auto backUp = [this](const std::string& original, const std::string& content) {
+    zelvar::DiskPicBackupReq request;
+    request.set_file_name("clip.mp4");
+    request.set_sha(base::sha1(content));
+    request.set_file_size(content.size());
+    request.set_auto_backup(true);
+    if (content != original) request.mutable_ext_info()->set_orig_sha(base::sha1(original));
+    request.mutable_ext_info()->set_orig_size(original.size());
+    const auto reply = ada->ask<zelvar::DiskPicBackupRsp>(2803, request);
+    if (!reply.file_exist()) cloud->finishUpload(reply.check_key());
+    return reply.file_id();
+  };
+  steps([&] {
+    const std::string compressed = backUp("lake", "lake of red");
+    EXPECT_EQ(backUp("lake", "lake of blue"), compressed);
+    EXPECT_NE(backUp("hill", "hill of red"), compressed);
+    const std::string original = backUp("lake", "lake");
+    EXPECT_NE(original, compressed) << "the better one was refused";
+    EXPECT_EQ(backUp("lake", "lake of green"), original);
+    // One whose content the disk has lost counts for nothing.
+    cloud->setStore({.has = [](const std::string& sha, int64_t) {
+      return sha != base::sha1("lake") && sha != base::sha1("lake of red");
+    }});
+    EXPECT_NE(backUp("lake", "lake of blue"), original);
+    cloud->setStore({});
+  });
+}
+
 TEST_F(UploadsTest, ADigestAloneGivesNobodyAnotherUsersFile) {
   steps([this] {
     ada->addFile(ada->root(), "secret.txt", "secret");

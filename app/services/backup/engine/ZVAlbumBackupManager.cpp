@@ -348,11 +348,6 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
   task->setTaskId(kTaskIdPrefix + ZVUtil::getUUID());
   task->setUploadChannel(ZVUploadChannel::backup);
   task->setIsShowTextProgress(true);
-  // Of a video that the cloud has, it has the original or what was announced before. Another copy
-  // would only be a second file.
-  const ZVPhotoFilterManager::ResultPtr found = ZVPhotoFilterManager::sharedInstance()->result();
-  const bool isInCloud = std::ranges::count(found->inCloudAssetInfos, asset) > 0;
-  if (isInCloud) task->setCompressStatus(ZVCompressStatus::none);
   backupingTaskInfo_.set(task);
   const bool isCompressed = task->compressStatus() == ZVCompressStatus::needed;
   const auto run = run_ = std::make_shared<UploadRun>(

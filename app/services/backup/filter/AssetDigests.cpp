@@ -28,7 +28,7 @@ QByteArray AssetDigests::known(const ZVAssetInfo& asset) const {
 std::optional<QByteArray> AssetDigests::request(const ZVAssetInfoPtr& asset) {
   const QString id = asset->contentID();
   if (const QByteArray digest = known(*asset); !digest.isNull()) {
-    if (std::exchange(stored_[id], digest) != digest) planSave();
+    store(id, digest);
     return digest;
   }
   if (unreadable_.contains(id)) return QByteArray();
@@ -36,20 +36,26 @@ std::optional<QByteArray> AssetDigests::request(const ZVAssetInfoPtr& asset) {
   requested_ << id;
   readingQueue_.async([weak = weak_from_this(), queue = queue_, asset, id] {
     if (weak.expired()) return;
-    const bool isRead = asset->calculateSha();
-    queue.async([weak, id, isRead] {
-      if (const auto self = weak.lock()) self->didRead(id, isRead);
+    const QByteArray digest = asset->calculateSha() ? asset->sha() : QByteArray();
+    queue.async([weak, id, digest] {
+      if (const auto self = weak.lock()) self->didRead(id, digest);
     });
   });
   return std::nullopt;
 }
 
-void AssetDigests::didRead(const QString& id, bool isRead) {
-  if (!isRead) unreadable_ << id;
+void AssetDigests::didRead(const QString& id, const QByteArray& digest) {
+  requested_.remove(id);
+  if (digest.isNull()) {
+    unreadable_ << id;
+  } else {
+    store(id, digest);
+  }
   announce_.plan(kBatchSeconds, arrived_);
 }
 
-void AssetDigests::planSave() {
+void AssetDigests::store(const QString& id, const QByteArray& digest) {
+  if (std::exchange(stored_[id], digest) == digest) return;
   save_.plan(kBatchSeconds, [this] {
     if (ZVFileManager::storageObject(stored_, storagePath())) return;
     platform::logError(kModuleFileManager, "cannot store the digests of assets");

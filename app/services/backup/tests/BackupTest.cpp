@@ -68,6 +68,14 @@ class Backup : public ::testing::Test {
     });
   }
 
+  /// From or to world.home.folder().
+  void copyCloud(const std::filesystem::path& from, const std::filesystem::path& to) {
+    world.home.kill();
+    std::filesystem::remove_all(to);
+    std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+    world.home.start();
+  }
+
   const base::testing::QuietLog quiet;
   World world;
   BackupPhone backup{world};
@@ -230,6 +238,24 @@ TEST_F(Backup, PhotosOfOneSecondAndSizeAreToldApartByContent) {
   backup.settle();
   EXPECT_EQ(backup.inCloud(), Names{"copy.jpg"});
   EXPECT_EQ(backup.checks(), 2U);
+}
+
+TEST_F(Backup, ATwinThatWasInTheTrashForAMomentIsNotForgotten) {
+  const auto add = [&](const std::string& name) {
+    backup.addFile(name, "content of " + name, 1'600'000'000);
+  };
+  backup.switchBackupOn();
+  add("a.jpg");
+  backup.settle();
+  add("b.jpg");
+  const ZVPhotoFilterManager& filter = backup.filter();
+  ASSERT_TRUE(backup.waitUntil([&] { return filter.result()->backupedAssetInfos.size() == 2; }));
+  world.machine.runFor(100ms);  // its content has been read
+  backup.remove("b.jpg");
+  backup.settle();
+  add("b.jpg");
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), (Names{"a.jpg", "b.jpg"}));
 }
 
 TEST_F(Backup, CopiesOfOneSecondAndSizeAreKnownByTheirContent) {
@@ -530,12 +556,6 @@ TEST_F(Backup, GoesOnAMinuteAfterALongOutageOfTheService) {
 
 TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
   const base::testing::TempFolder copies;
-  const auto replace = [&](const std::filesystem::path& to, const std::filesystem::path& from) {
-    world.home.kill();
-    std::filesystem::remove_all(to);
-    std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
-    world.home.start();
-  };
   backup.switchBackupOn();
   backup.addPhotos(2);
   const auto changeUser = [&](uint64_t user) {
@@ -563,14 +583,14 @@ TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
   for (const auto& [event, happens, wereListed] : cases) {
     SCOPED_TRACE(event);
     backup.settle();
-    replace(copies / "older", world.home.folder());
+    copyCloud(world.home.folder(), copies / "older");
     if (!wereListed) addFault(Fault::businessCode, "26113", 1000, 1);
     const Names lost = backup.addPhotos(3);
     world.machine.runFor(2min);
     ASSERT_EQ(backup.cloudFiles().size(), backup.originals().size());
     ASSERT_EQ(backup.inCloud().size() == backup.originals().size(), wereListed);
 
-    replace(world.home.folder(), copies / "older");
+    copyCloud(copies / "older", world.home.folder());
     world.home.access().faults().clear();
     ASSERT_FALSE(backup.cloudNames().contains(*lost.begin()));
     happens();

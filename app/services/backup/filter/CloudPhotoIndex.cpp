@@ -322,6 +322,7 @@ void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finishe
 /// only those count that it still holds.
 void CloudPhotoIndex::forgetBackedUp() {
   ++losses_;
+  stopUsingIdLists();
   cloudPhotosAndDownloadSet_.clear();
   cloudPhotosSet_.clear();
   cloudContents_.clear();

@@ -32,7 +32,7 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   Match match(const ZVAssetInfoPtr& asset);
   /// What the cloud's list has of an asset that matches as inCloud.
   ZelvarFilePtr fileOf(const ZVAssetInfo& asset) const;
-  /// Their matches have been copied into the fast filter set.
+  /// Once their matches have been copied into the fast filter set.
   void stopUsingIdLists() { NotUseIdFilter_ = true; }
 
   /// `sent` is what the cloud has got; null for a photo that was saved from there.

@@ -853,6 +853,21 @@ TEST_F(Backup, IdListsCountAsBackedUpButAreNeverOfferedForCleaning) {
   backup.settle();
   EXPECT_EQ(unbackup(), Names{otherSize});
   EXPECT_EQ(backup.inCloud(), Names());
+
+  // Nor do they count once the cloud has lost photos.
+  const base::testing::TempFolder copies;
+  copyCloud(world.home.folder(), copies / "older");
+  const std::string lost = backup.add();
+  backup.switchBackupOn();
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), (Names{otherSize, lost}));
+  phone.restart();
+  backup.settle();
+  phone.kill();
+  copyCloud(copies / "older", world.home.folder());
+  phone.start();
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), (Names{byId, bySize, otherSize, lost}));
 }
 
 TEST_F(Backup, WhatIsDeletedInTheCloudLeavesTheCleanerAtOnceAndIsNotSentAgain) {

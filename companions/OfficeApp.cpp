@@ -10,7 +10,6 @@
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/Json.h"
-#include "platform/ui/pages/Alert.h"
 
 namespace companions {
 namespace {
@@ -62,6 +61,7 @@ bool isOfficeName(const QString& name) {
 OfficeApp::OfficeApp() : CompanionApp("办公", schemes()) {}
 
 void OfficeApp::open(const Url& url) {
+  if (progress_->isOpen()) return;
   if (url.scheme().endsWith(kResult)) return takeAuthorisation(url);
   const QMap<QString, QString> fields = fieldsOf(url);
   const Document document{.app = url.scheme().section('-', 1, 1),
@@ -75,6 +75,7 @@ void OfficeApp::open(const Url& url) {
 }
 
 void OfficeApp::authorise(Document document) {
+  progress_->close(false);
   const Url request("zelvaroauth:client_id=office&action=open&app=" + document.app);
   document.isAuthorised = true;
   waiting_ = std::move(document);
@@ -118,6 +119,7 @@ void OfficeApp::changeLock(const Document& document, const QByteArray& how, cons
 }
 
 void OfficeApp::load(const Document& document) {
+  progress_->show();
   changeLock(document, "LOCK", [this, document](const HttpResponse& locked) {
     // The token has ended, or belongs to another account, which does not have the document.
     const bool isRefused = locked.status == 401 || locked.status == 404;
@@ -142,6 +144,7 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
   const bool isThere = goesOn || (platform::files::createFolder(folder) &&
                                   platform::files::replace(copy.path, content));
   if (!isThere) return giveUp("文档无法保存到本机", document);
+  progress_->close(false);
   renewal_.repeat(kRenewalSeconds, [this, document] {
     changeLock(document, "REFRESH_LOCK", [](const HttpResponse&) {});
   });
@@ -165,6 +168,7 @@ void OfficeApp::edit(const Document& document, const QByteArray& content) {
 }
 
 void OfficeApp::save(const Document& document, const Copy& copy) {
+  progress_->show();
   const auto seen = platform::files::read(copy.path);
   const auto compare = [this, document, copy, seen] {
     const auto changed = platform::files::read(copy.path);
@@ -225,6 +229,7 @@ void OfficeApp::remove(const Copy& copy) {
 }
 
 void OfficeApp::leave(const Document& document) {
+  progress_->close(false);
   changeLock(document, "UNLOCK", [document](const HttpResponse&) {
     platform::Application::shared()->openUrl(
         Url(platform::percentEncoded("zelvaroffice:ofe|c|" + document.returnCode + "|z|1", ":")));
@@ -233,6 +238,7 @@ void OfficeApp::leave(const Document& document) {
 
 void OfficeApp::fail(const QString& text, const QString& button, const base::Block& pressed,
                      const base::Block& closed) {
+  progress_->close(false);
   const auto alert = ui::Alert::make(name(), text);
   alert->addCancel("知道了", closed);
   if (pressed) alert->addButton(button, ui::AlertButton::normal, pressed);

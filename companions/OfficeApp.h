@@ -5,6 +5,7 @@
 #include "companions/CompanionApp.h"
 #include "platform/foundation/queues/Timer.h"
 #include "platform/net/HttpClient.h"
+#include "platform/ui/pages/Alert.h"
 
 namespace companions {
 
@@ -61,6 +62,8 @@ class OfficeApp final : public CompanionApp {
   std::optional<Document> waiting_;
   QString token_;
   platform::Timer renewal_;  // of the document's lock
+  /// Covers the caller while a document is read or written: another edit would share its copy.
+  const std::shared_ptr<ui::Alert> progress_ = ui::Alert::make(name(), "正在读写文档…");
 };
 
 }  // namespace companions

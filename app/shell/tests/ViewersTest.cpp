@@ -166,6 +166,8 @@ TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
   editInOfficeApp("plan.docx");
   phone.screenshot("office-app");
   driver.tap("同意");
+  driver.settle();
+  EXPECT_FALSE(driver.sees("编辑")) << "another edit would share the copy";
   const auto arrives = [&](const char* text) {
     for (int i = 0; i < 200 && digestOf(id) != base::sha1(text); ++i) driver.wait(0.05);
     return digestOf(id) == base::sha1(text);

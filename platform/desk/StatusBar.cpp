@@ -21,8 +21,8 @@ constexpr QSizeF kSign(15, 10);
 constexpr QSizeF kBattery(22, 10);
 constexpr double kPartWidth = 72;
 constexpr double kLowBattery = 0.2;
-/// Below this brightness white reads better: on the app's blue, too.
-constexpr int kBright = 140;
+/// Below this brightness the text is white, as the titles are on both blues of the app.
+constexpr int kBright = 160;
 
 QColor readableOn(const QImage& screen, const QRectF& part, double scale) {
   constexpr int kSamples = 12;

@@ -13,8 +13,7 @@ void PreviewBarLook::setNavigationBarTheme(ui::NavigationController* navigation)
                              .backgroundImage = {},
                              .tint = colors::previewBar,
                              .shadow = true,
-                             .translucent = previousLook_.translucent,
-                             .lightStatusText = false});
+                             .translucent = previousLook_.translucent});
 }
 
 void PreviewBarLook::restorePreviousNavigationBarTheme() {

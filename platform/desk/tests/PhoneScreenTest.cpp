@@ -129,7 +129,10 @@ TEST_F(Desk, TheStatusBarReadsOnWhatLiesBelowIt) {
     return pixels;
   };
   const std::pair<QColor, QColor> kPages[] = {
-      {Qt::white, Qt::black}, {ui::Theme::tint, Qt::white}, {Qt::black, Qt::white}};
+      {Qt::white, Qt::black},
+      {ui::Theme::tint, Qt::white},
+      {ui::rgb(0x4FB2FC), Qt::white},  // of the photo cleaner
+      {Qt::black, Qt::white}};
   for (const auto& [page, text] : kPages) {
     window->setBackgroundColor(page);
     EXPECT_GT(count(text), 50) << page.name().toStdString();

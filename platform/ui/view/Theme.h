@@ -17,7 +17,6 @@ struct BarLook {
   QColor tint;
   bool shadow = false;  // the hairline below
   bool translucent = true;
-  bool lightStatusText = true;
 
   bool operator==(const BarLook&) const = default;
 };

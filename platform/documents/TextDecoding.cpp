@@ -57,11 +57,19 @@ std::optional<DecodedText> decodeDamaged(const QByteArray& bytes, Utf16 utf16) {
   return best;
 }
 
-/// Big5 is valid GB 18030, too, but then a third of its characters are private ones.
-bool looksLikeBig5(const QString& text) {
-  const auto isForeign = [](QChar unit) { return unit > u'\x7F'; };
-  const auto isPrivate = [](QChar unit) { return unit >= u'\uE000' && unit <= u'\uF8FF'; };
-  return std::ranges::count_if(text, isPrivate) * 8 > std::ranges::count_if(text, isForeign);
+/// Big5 and Shift-JIS are valid GB 18030, too. But a third of the characters of Big5 are private
+/// ones then, and what is Chinese has half-width katakana in Shift-JIS, and hardly hiragana.
+std::optional<DecodedText> decodeAsNeighbour(const QByteArray& bytes, const QString& asChinese) {
+  const auto count = [](const QString& text, QChar first, QChar last) {
+    return std::ranges::count_if(text, [=](QChar unit) { return unit >= first && unit <= last; });
+  };
+  const auto foreign = count(asChinese, u'\x80', u'\uFFFF');
+  if (count(asChinese, u'\uE000', u'\uF8FF') * 8 > foreign) return decodeAs("BIG5-HKSCS", bytes);
+  const auto japanese = decodeAs("CP932", bytes);
+  if (!japanese) return std::nullopt;
+  const auto hiragana = count(japanese->text, u'\u3041', u'\u3093');
+  const auto halfWidth = count(japanese->text, u'\uFF61', u'\uFF9F');
+  return hiragana * 8 > foreign && hiragana > halfWidth + 2 ? japanese : std::nullopt;
 }
 
 }  // namespace
@@ -75,8 +83,8 @@ std::optional<DecodedText> decodeText(const QByteArray& bytes, Utf16 utf16) {
   std::optional<DecodedText> best;
   for (const char* encoding : encodings(utf16)) {
     auto decoded = decodeAs(encoding, bytes);
-    if (decoded && QByteArrayView(encoding).startsWith("GB") && looksLikeBig5(decoded->text)) {
-      if (const auto big5 = decodeAs("BIG5-HKSCS", bytes)) decoded = big5;
+    if (decoded && QByteArrayView(encoding).startsWith("GB")) {
+      if (const auto neighbour = decodeAsNeighbour(bytes, decoded->text)) decoded = neighbour;
     }
     if (decoded && (!best || decoded->bytesUsed > best->bytesUsed)) best = decoded;
     // ASCII followed by half a character does not tell the encoding.

@@ -123,12 +123,17 @@ TEST_F(TextReader, LosesNothingAtTheBordersOfChapters) {
   const QString damaged = before + QChar::ReplacementCharacter + lines;
   const QString traditional =
       QString("第一章 話說天下大勢，分久必合，合久必分。\n").repeated(25'500);
+  const QString japanese =
+      QString("吾輩は猫である。名前はまだ無い。どこで生れたかとんと見当がつかぬ。\n")
+          .repeated(8'000);
   const std::pair<std::string, QString> books[] = {
       {before.toStdString() + '\xFF' + lines.toStdString(), damaged},
       {inEncoding("GB18030", before) + '\xFF' + inEncoding("GB18030", lines), damaged},
       {inEncoding("GB18030", QString(lines).replace("\n", "\r\n")), lines},
       {inEncoding("BIG5", traditional), traditional},
       {"\uF8FFMac", "\uF8FFMac"},  // Big5 has these bytes, too
+      {inEncoding("SHIFT_JIS", japanese), japanese},
+      {inEncoding("GB18030", traditional), traditional},
       {oneLine.toStdString(), oneLine},
       {std::string(ZVTextChapter::kMostBytes, '\xFF') + "rest", "rest"},
       {"\xEF\xBB\xBF被截断\xE7\x9A", "被截断"},

@@ -36,9 +36,25 @@ QImage fullDiskSign() {
   return image;
 }
 
+/// As in the client's lists.
+QImage folderPicture() {
+  QImage image(192, 192, QImage::Format_ARGB32_Premultiplied);
+  image.fill(Qt::transparent);
+  QPainter painter(&image);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(255, 194, 71));
+  painter.drawRoundedRect(image.rect(), 32, 32);
+  painter.setBrush(Qt::white);
+  painter.drawRoundedRect(48, 54, 46, 40, 8, 8);
+  painter.drawRoundedRect(48, 66, 96, 72, 8, 8);
+  return image;
+}
+
 void addProductPictures(Web& web) {
   web.add("/pictures/welcome.png", [](const base::HttpRequest&) { return png(welcomePicture()); });
   web.add("/pictures/full.png", [](const base::HttpRequest&) { return png(fullDiskSign()); });
+  web.add(kFolderPicture, [](const base::HttpRequest&) { return png(folderPicture()); });
 }
 
 }  // namespace

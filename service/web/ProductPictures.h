@@ -4,7 +4,10 @@
 
 namespace service {
 
-/// The pictures of the cloud's own notices: behind the welcome, and beside the tip for a full disk.
+/// Pictures that the client shows: behind the welcome, beside the tip for a full disk, and for a
+/// folder that is saved from a link.
 extern const WebService kProductPictures;
+
+inline constexpr auto kFolderPicture = "/pictures/folder.png";
 
 }  // namespace service

@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "platform/foundation/text/FileSize.h"
 #include "service/account/Cloud.h"
+#include "service/web/ProductPictures.h"
 #include "service/web/Visitor.h"
 
 namespace service {
@@ -73,13 +74,17 @@ std::string listOf(const std::string& key, const std::string& place,
 
 /// Opens the client's page that copies all of the link into the visitor's own cloud.
 std::string saveLink(const std::string& key, const std::vector<Item>& items) {
+  const Item& first = items.front();
   int64_t size = 0;
   for (const Item& item : items) size += item.size;
-  return "<p>" +
-         anchor("zelvar://savefile?title=" + base::percentEncode(items.front().name) +
-                    "&file_size=" + std::to_string(size) + "&share_key=" + key,
-                "保存到Zelvar") +
-         "</p>\n";
+  std::string link = "zelvar://savefile?title=" + base::percentEncode(first.name) +
+                     "&file_size=" + std::to_string(size) + "&share_key=" + key;
+  // The client takes what it knows by its name alone for a file.
+  if (first.kind == Item::Kind::folder) {
+    const std::string server = first.url.substr(0, first.url.find(kSharePath));
+    link += "&thumb_url=" + base::percentEncode(server + kFolderPicture);
+  }
+  return "<p>" + anchor(link, "保存到Zelvar") + "</p>\n";
 }
 
 std::string bodyOf(const SharedView::Note& note) {
@@ -96,6 +101,14 @@ bool isInClient(const base::HttpRequest& request) {
 // The user's own links.
 
 constexpr auto kOwnLinksPath = "/share-links/";
+/// A form that is sent leaves the old list in the history, for the next step back.
+constexpr auto kEndWithoutHistory = R"(<script>
+document.addEventListener('submit', event => {
+  event.preventDefault();
+  fetch(event.target.action, {method: 'POST'}).finally(() => location.reload());
+});
+</script>
+)";
 
 std::string ownLink(const SharedLink& link) {
   std::string names = escaped(link.names.front().empty() ? "无标题" : link.names.front());
@@ -115,9 +128,13 @@ base::HttpResponse ownLinks(const Web::Context& context, const base::HttpRequest
   }
   std::string list;
   for (const SharedLink& link : context.cloud.sharedLinks(visitor->user)) list += ownLink(link);
+  if (list.empty()) {
+    return sharePage(200, "分享链接",
+                     "<p>没有正在分享的链接。分享文件后，可以在这里结束分享。</p>\n");
+  }
   return sharePage(200, "分享链接",
-                   list.empty() ? "<p>没有正在分享的链接。分享文件后，可以在这里结束分享。</p>\n"
-                                : "<ul class=\"items\">\n" + list + "</ul>\n");
+                   "<ul class=\"items\">\n" + list + "</ul>\n" + kEndWithoutHistory,
+                   std::string(kPolicy) + "; script-src 'unsafe-inline'; connect-src 'self'");
 }
 
 base::HttpResponse answer(const Cloud& cloud, const base::HttpRequest& request) {

@@ -75,6 +75,9 @@ TEST_F(SharePageTest, LeadsThroughFoldersToDownloadsAndNowhereElse) {
   EXPECT_TRUE(download.ends_with("\r\n\r\n<script>sun</script>")) << download;
   EXPECT_TRUE(has(download, "attachment; filename*=UTF-8''%E5%A4%8F%E5%A4%A9.html")) << download;
   EXPECT_FALSE(has(get(fileUrl.substr(0, fileUrl.find("&ticket"))), "sun"));
+  const std::string save = hrefOf(get(link), "保存到Zelvar");
+  const auto picture = base::percentDecode(save.substr(save.rfind('=') + 1));
+  EXPECT_TRUE(has(get(picture.value_or("")), "image/png")) << save;
 
   agent += " Zelvar/3.9.1 (IPhone)";
   EXPECT_TRUE(has(get(dayUrl), "<li>夏天.html<")) << "the client's own page downloads nothing";

@@ -63,7 +63,7 @@ class OfficeApp final : public CompanionApp {
   QString token_;
   platform::Timer renewal_;  // of the document's lock
   /// Covers the caller while a document is read or written: another edit would share its copy.
-  const std::shared_ptr<ui::Alert> progress_ = ui::Alert::make(name(), "正在读写文档…");
+  const std::shared_ptr<ui::Alert> progress_ = ui::Alert::make(name(), "正在读写文档...");
 };
 
 }  // namespace companions

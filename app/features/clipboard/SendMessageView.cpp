@@ -24,7 +24,7 @@ void warnOfLimit(const QString& lead) {
 
 SendMessageView::SendMessageView()
     : sendMessageTextView_(std::make_shared<ui::TextView>()),
-      noSendedMessageView_(emptyState("点击输入文字，发送到你的其它设备")),
+      noSendedMessageView_(emptyState("点击输入文字，发送到您的其它设备")),
       btn_send_(blueButton("发送", weakly([this] { sendClipBoardMessage(); }))) {}
 
 std::shared_ptr<SendMessageView> SendMessageView::make() {

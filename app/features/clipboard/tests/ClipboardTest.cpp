@@ -20,7 +20,7 @@ using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using Fault = service::AccessFault;
 
-constexpr auto kEmptyState = "点击输入文字，发送到你的其它设备";
+constexpr auto kEmptyState = "点击输入文字，发送到您的其它设备";
 constexpr auto kNothingReceived = "还没有收到其它设备的消息";
 constexpr auto kSent = "发送成功!\n现在可以在其它Zelvar设备上粘贴了";
 constexpr auto kFetch = "13002";

@@ -25,7 +25,7 @@ void ZVPhotosCleaningViewController::viewDidLoad() {
   gaugeView_ = view()->add(std::make_shared<ZVCleaningProgressView>(QRectF(0, 0, side, side)));
   gaugeView_->setNonRepetitive(true);
   gaugeView_->setFinishedBlock(weakly([this] { gaugeFinished(); }));
-  cleaningLabel_ = addLabel("正在清理…", 16, colors::detail);
+  cleaningLabel_ = addLabel("正在清理...", 16, colors::detail);
   spaceDescLabel_ = addLabel("为您节省", 16, colors::link);
   spaceLabel_ = addLabel({}, 48, colors::link);
   showSpace();

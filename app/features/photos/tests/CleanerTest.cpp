@@ -76,7 +76,7 @@ TEST_F(Cleaner, DeletesTheBackedUpPicturesAndNothingElse) {
   driver.tap("清理");
   driver.waitFor("删除");
   driver.tap("删除");
-  driver.waitFor("正在清理…");
+  driver.waitFor("正在清理...");
   driver.waitFor("清理完成");
   size_t bytes = 0;
   for (const auto& [name, content] : backup.originals()) {

@@ -1,5 +1,6 @@
 #include "base/Log.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <memory>
@@ -27,11 +28,20 @@ std::string_view fileName(const char* path) {
   return text.substr(text.rfind('/') + 1);
 }
 
+/// Much of it was sent by others. It must not pass for further lines, nor be of any length.
+std::string harmless(std::string_view text) {
+  constexpr size_t kLongest = 4000;
+  std::string result(text.substr(0, kLongest));
+  std::ranges::replace_if(
+      result, [](unsigned char each) { return each < ' '; }, ' ');
+  return result;
+}
+
 void print(const LogLine& line) {
   const std::string text =
-      format("[%s:%u][M:%.*s]%.*s\n", std::string(fileName(line.place.file_name())).c_str(),
+      format("[%s:%u][M:%.*s]%s\n", std::string(fileName(line.place.file_name())).c_str(),
              line.place.line(), static_cast<int>(line.module.size()), line.module.data(),
-             static_cast<int>(line.text.size()), line.text.data());
+             harmless(line.text).c_str());
   std::fwrite(text.data(), 1, text.size(), stderr);
 }
 

@@ -9,11 +9,12 @@
 #include <cstdio>
 
 #include "app/common/NotificationNames.h"
+#include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/share/partners/KXSharing.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/AppDelegate.h"
+#include "app/shell/ShownPage.h"
 #include "app/shell/ZVLaunchingManager.h"
-#include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/splash/LaunchPage.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -90,12 +91,13 @@ void namePhone(const QString& name) {
   platform::DeviceFacts::set(facts);
 }
 
-/// On a computer without a browser, a web page opens in the phone.
+/// On a computer without a browser, a web page opens in the phone, also before a sign-in.
 void openOnDesktop(const platform::Url& url) {
   if (QDesktopServices::openUrl(url.toQUrl())) return;
   if (!url.scheme().startsWith("http")) return ZVMessageTip::error("电脑上没有能打开它的程序");
-  ZVSchemeManager::sharedInstance()->openURL(
-      "zelvar://web?url=" + platform::percentEncoded(url.text()), ZVTransitionType::modal);
+  const auto page = std::make_shared<WebViewController>();
+  page->setLoadedURL(url);
+  shell::openPage(page, ZVTransitionType::modal);
 }
 
 /// Links that leave the app go to the desktop's own programs, and to those that play the partners.

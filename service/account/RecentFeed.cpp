@@ -35,9 +35,13 @@ RecentFeed::RecentFeed(base::Database& database, Tree& tree) : database_(databas
   database_.execute(kRecentFeedTables);
 }
 
+/// Clients show an entry that begins with a photo or video as tiles without names: other files have
+/// entries of their own.
 void RecentFeed::add(Activity activity, const Entry& entry) {
-  const int64_t subject = activity == Activity::uploaded ? entry.parent : 0;
-  add(entry.user, activity, subject, {entry.isFolder ? Kind::folder : Kind::file, entry.key});
+  const int64_t place = activity == Activity::uploaded ? entry.parent : 0;
+  const bool isMedia = entry.kind == FileKind::picture || entry.kind == FileKind::film;
+  add(entry.user, activity, isMedia ? ~place : place,
+      {entry.isFolder ? Kind::folder : Kind::file, entry.key});
 }
 
 void RecentFeed::addNote(uint64_t user, Activity activity, const std::string& noteId) {

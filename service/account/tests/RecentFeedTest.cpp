@@ -43,11 +43,12 @@ TEST_F(RecentActivity, FollowsWhatTheUserDoesAndWhatStillExists) {
   const std::string trip = ada.makeFolder(root, "trip");
   ada.addFile(trip, "a.jpg", "a");
   ada.addFile(trip, "b.jpg", "b");
+  ada.addFile(trip, "map.pdf", "map");
   ada.addFile(root, "plan.txt", "c");
   ada.ask<NoteAddMsgRsp>(14001, NoteAddMsgReq());
   eve.addFile(eve.root(), "other.jpg", "d");
-  EXPECT_THAT(descriptions(),
-              ElementsAre("新建了1条笔记", "上传了1个文件", "上传了2个文件", "新建了1个文件夹"));
+  EXPECT_THAT(descriptions(), ElementsAre("新建了1条笔记", "上传了1个文件", "上传了1个文件",
+                                          "上传了2个文件", "新建了1个文件夹"));
   const std::string version = page().server_version();
   EXPECT_TRUE(page(0, version).unchanged());
 

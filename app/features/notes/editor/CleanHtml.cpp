@@ -37,15 +37,15 @@ std::span<T* const> itemsOf(const GumboVector& vector) {
   return {reinterpret_cast<T* const*>(vector.data), vector.length};
 }
 
-/// Stands behind the names of elements that the parser must not know. No text has this character.
-const QString kVeil = QString::fromUcs4(U"\U0010FFFD");
+/// Before the names of elements that the parser must not know.
+const QString kVeil = "x-";
 
 QString nameOf(const GumboElement& element) {
   if (element.tag != GUMBO_TAG_UNKNOWN) return gumbo_normalized_tagname(element.tag);
   GumboStringPiece name = element.original_tag;
   gumbo_tag_from_original_text(&name);
   const QString text = textOf(name).toLower();
-  return text.endsWith(kVeil) ? text.chopped(kVeil.size()) : QString();
+  return text.startsWith(kVeil) ? text.sliced(kVeil.size()) : QString();
 }
 
 QString valueOf(const GumboElement& element, const char* name) {
@@ -143,30 +143,45 @@ class Writer {
   QString html_ = "";
 };
 
-/// The parser aborts on some mixtures of the first ones with tables. The others it opens again in
-/// each paragraph behind one that has not closed them, which makes 16 MB of a note of 20 KB.
-QString veiled(QString html) {
-  static const QRegularExpression special(
-      "<(/?)(svg|math|select|template|isindex|frameset|"
-      "(?:a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u)(?=[\t\n\f\r />]))",
-      QRegularExpression::CaseInsensitiveOption);
-  return html.remove(kVeil).replace(special, "<\\1\\2" + kVeil);
+QString veiled(QString html, const char* names) {
+  const QRegularExpression tags(QString("<(/?)(?=(?:%1)\\b)").arg(names),
+                                QRegularExpression::CaseInsensitiveOption);
+  return html.replace(tags, "<\\1" + kVeil);
 }
 
-}  // namespace
-
-QString cleanHtml(const QString& html, const QStringList& localPictures) {
-  const QByteArray document = "<!DOCTYPE html><body>" + veiled(html).toUtf8();
-  // The tree is freed with the arena; the parser's own way to free it recurses.
-  std::pmr::monotonic_buffer_resource arena;
+/// The parser's memory holds all that it takes, and is freed at once: its own way to free a tree
+/// recurses.
+QString cleanWithin(std::pmr::memory_resource&& memory, const QString& html,
+                    const QStringList& localPictures) {
+  const QByteArray document = "<!DOCTYPE html><body>" + html.toUtf8();
   GumboOptions options = kGumboDefaultOptions;
-  options.userdata = &arena;
+  options.userdata = &memory;
   options.allocator = [](void* memory, size_t size) {
-    return static_cast<std::pmr::monotonic_buffer_resource*>(memory)->allocate(size);
+    return static_cast<std::pmr::memory_resource*>(memory)->allocate(size);
   };
   options.deallocator = [](void*, void*) {};
   options.max_errors = 0;
   const GumboOutput* const output =
       gumbo_parse_with_options(&options, document.constData(), document.size());
-  return Writer(localPictures).write(*output->root).remove(kVeil);
+  return Writer(localPictures).write(*output->root);
+}
+
+}  // namespace
+
+QString cleanHtml(const QString& html, const QStringList& localPictures) {
+  // The parser aborts on some mixtures of these with tables.
+  const QString known = veiled(html, "svg|math|select|template|isindex|frameset");
+  // Formats that a paragraph leaves open are opened again in each one that follows, which makes
+  // 16 MB of a hostile note of 20 KB. Real pages, however untidy, need half of this memory.
+  const size_t size = (1 << 20) + 32 * static_cast<size_t>(html.size());
+  const auto space = std::make_unique_for_overwrite<std::byte[]>(size);
+  try {
+    return cleanWithin(
+        std::pmr::monotonic_buffer_resource(space.get(), size, std::pmr::null_memory_resource()),
+        known, localPictures);
+  } catch (const std::bad_alloc&) {
+    return cleanWithin(std::pmr::monotonic_buffer_resource(),
+                       veiled(known, "a|b|big|code|em|font|i|nobr|s|small|strike|strong|tt|u"),
+                       localPictures);
+  }
 }

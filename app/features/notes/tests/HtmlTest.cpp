@@ -57,6 +57,16 @@ TEST(CleanHtml, SurvivesDeepAndTangledInput) {
   }
 }
 
+/// Real pages have links around blocks, and close their formats in any order.
+TEST(CleanHtml, ReadsTangledFormatsAsBrowsersDo) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"<p><a href=\"http://h\"><div>a</div></a></p>",
+       "<p><a href=\"http://h\"></a></p><div><a href=\"http://h\">a</a></div><p></p>"},
+      {"<b><p>a</b>b</p>c", "<b></b><p><b>a</b>b</p>c"},
+  };
+  for (const auto& [html, cleaned] : cases) EXPECT_EQ(cleanHtml(html).toStdString(), cleaned);
+}
+
 /// Browsers open what a paragraph has left open again in each one that follows.
 TEST(CleanHtml, DoesNotRepeatFormatsThatAreNeverClosed) {
   QString html = "<p>";

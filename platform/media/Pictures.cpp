@@ -3,6 +3,8 @@
 #include <QBuffer>
 #include <QFile>
 #include <QImageReader>
+#include <algorithm>
+#include <cmath>
 
 #include "platform/media/Exif.h"
 #include "platform/media/FfmpegPicture.h"
@@ -73,6 +75,18 @@ QSize Target::sizeFor(QSize full) const {
 QImage Target::shrink(const QImage& image) const {
   if (image.isNull()) return {};
   return image.scaled(sizeFor(image.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
+Target readableTarget(const QString& path, int side) {
+  constexpr double kLong = 2;
+  constexpr double kLongest = 50;  // beyond, neither JPEG nor a painter takes the length
+  const auto facts = probePicture(path);
+  const QSize full = facts ? facts->pixelSize : QSize();
+  if (full.isEmpty()) return {{side, side}};
+  const double shape = static_cast<double>(std::max(full.width(), full.height())) /
+                       std::min(full.width(), full.height());
+  const double longest = shape > kLong ? side * std::sqrt(std::min(shape, kLongest)) : side;
+  return {QSizeF(longest, longest).toSize()};
 }
 
 QString pictureExtension(const QByteArray& start) {

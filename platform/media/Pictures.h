@@ -27,6 +27,9 @@ Shot probeShot(const QString& path);
 /// Upright; null when the data is damaged or too large.
 QImage readPicture(const QString& path, const Target& target = {});
 QImage decodePicture(const QByteArray& bytes, const Target& target = {});
+/// A square for most pictures. A long one, such as the screenshot of a whole chat, gets as many
+/// pixels as that holds, so that its text can be read.
+Target readableTarget(const QString& path, int side);
 
 /// The usual extension of the format in which the bytes begin; empty when they are no picture.
 QString pictureExtension(const QByteArray& start);

@@ -21,9 +21,8 @@ QImage onWhite(const QImage& image) {
 
 std::optional<std::string> makeThumbnail(const std::filesystem::path& file, int side) {
   const QString path = QString::fromStdString(file.string());
-  const platform::media::Target square{.pixels = {side, side}};
-  QImage image = platform::media::readPicture(path, square);
-  if (image.isNull()) image = platform::media::firstFrame(path, square);
+  QImage image = platform::media::readPicture(path, platform::media::readableTarget(path, side));
+  if (image.isNull()) image = platform::media::firstFrame(path, {{side, side}});
   if (image.isNull()) return std::nullopt;
   QByteArray jpeg;
   QBuffer buffer(&jpeg);

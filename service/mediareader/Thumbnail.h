@@ -6,8 +6,8 @@
 
 namespace service {
 
-/// A JPEG of the picture or video, upright, that fits into a square of the side; nullopt when the
-/// file holds neither.
+/// A JPEG of the picture or video, upright, that fits into a square of the side, unless it is long;
+/// nullopt when the file holds neither.
 std::optional<std::string> makeThumbnail(const std::filesystem::path& file, int side);
 
 }  // namespace service

@@ -11,12 +11,13 @@ using platform::Queue;
 
 namespace {
 
-constexpr QSize kMostPixels(4096, 4096);
+constexpr int kLocalSide = 4096;
 
 ui::Image readLocalCopy(const ZelvarFile& file) {
   if (!ZVLocalFileManager::hasLocalFile(file)) return {};
   const QString path = ZVLocalFileManager::localFilePath(file);
-  return ui::Image(platform::media::readPicture(path, {kMostPixels}));
+  return ui::Image(
+      platform::media::readPicture(path, platform::media::readableTarget(path, kLocalSide)));
 }
 
 }  // namespace

@@ -192,12 +192,15 @@ TEST_F(ContentTest, APictureOfTheDatabaseIsReadWithoutACopyOnTheDisk) {
   EXPECT_FALSE(std::filesystem::exists(folder_ / "copies"));
 }
 
-TEST_F(ContentTest, ThumbnailsFitTheirSquare) {
+TEST_F(ContentTest, ThumbnailsFitTheirSquareAndLongOnesCanBeRead) {
   Content content(folder_.path(), rights());
-  download_ = {.sha = content.add(pngFile({900, 300}, Qt::red)), .thumbnailSize = 90};
+  download_ = {.sha = content.add(pngFile({900, 600}, Qt::red)), .thumbnailSize = 90};
   const QImage small = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
-  EXPECT_EQ(small.size(), QSize(90, 30));
+  EXPECT_EQ(small.size(), QSize(90, 60));
   EXPECT_GT(small.pixelColor(5, 5).red(), 240);
+  download_.sha = content.add(pngFile({300, 2700}, Qt::red));
+  const QImage screenshot = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
+  EXPECT_EQ(screenshot.size(), QSize(30, 270)) << "as many pixels";
   download_.sha = content.add(pngFile({90, 90}, Qt::transparent));
   const QImage clear = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
   EXPECT_GT(clear.pixelColor(5, 5).green(), 240) << "a drawing on nothing is seen on white";

@@ -124,7 +124,7 @@ void ScrollView::addToInset(const QMarginsF& difference) {
   if (atTop && difference.top() != 0) {
     setBounds(QRectF(QPointF(offset().x(), -inset_.top()), size()));
   } else {
-    scrolled();
+    setNeedsLayout();  // pinned headers lie below the inset
   }
   placeIndicators();
 }

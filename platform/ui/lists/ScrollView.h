@@ -82,7 +82,7 @@ class ScrollView : public View {
   QPointF largestOffset() const;
 
  protected:
-  /// The offset or the inset changed; lists place their cells and pinned headers.
+  /// The offset changed; lists place their cells.
   virtual void scrolled() {}
 
  private:

@@ -134,11 +134,11 @@ void UWRefreshView::showRefreshing() {
   status_ = refreshing;
   // Both at once: a scroll that still ran when the refresh ends would leave the header in sight.
   ui::animate(0.25, [this] {
-    setRoom(true);
     ui::ScrollView* const list = scrollView();
-    if (list && list->offset().y() < triggerOffset) {
-      list->setOffset({list->offset().x(), -list->inset().top()});
-    }
+    // In the middle of a list nobody sees it, but the room would push the pinned header down.
+    if (!list || list->offset().y() >= triggerOffset) return;
+    setRoom(true);
+    list->setOffset({list->offset().x(), -list->inset().top()});
   });
   const auto self = ui::strong(this);
   if (startBlock_) startBlock_(*this);

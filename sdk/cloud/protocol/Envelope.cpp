@@ -55,10 +55,10 @@ bool unpack(std::string_view bytes, int outer, int inner, MessageLite& into) {
   });
 }
 
-/// Two bytes are an element, which takes a hundred in memory and a look into the database. Phones
-/// send some hundreds at once, but others may send whatever they like.
+/// Two bytes are an element, which takes a hundred in memory and a look into the database. A phone
+/// may name each photo that its user has, but no more than fit into a packet of 16 MB.
 bool hasFewElements(std::string_view bytes, int command) {
-  int left = 100'000;
+  int left = 250'000;
   return eachMessage(bytes, kRequestField, [&](std::string_view body) {
     return eachMessage(body, command, [&](std::string_view request) {
       CodedInputStream input = streamOver(request);

@@ -67,7 +67,7 @@ TEST(Envelope, RefusesARequestOfCountlessElements) {
     DiskDirFileBatchDeleteExMsgReq read;
     return unpackRequest(*packRequest(nullptr, 2509, request), 2509, nullptr, read);
   };
-  while (request.dirs_size() < 10'000) request.add_dirs();
+  while (request.dirs_size() < 200'000) request.add_dirs();
   EXPECT_TRUE(isRead());
   while (request.dirs_size() < 1'000'000) request.add_dirs();
   EXPECT_FALSE(isRead());

@@ -81,6 +81,16 @@ inline Command once(Command command) {
   return command;
 }
 
+/// For requests whose elements hold lists, which nobody counts: of two bytes each, they could take
+/// all memory. The longest note of a phone makes 512 KB.
+inline Command shortOnly(Command command) {
+  command.work = [work = std::move(command.work)](Account& account, std::string_view bytes) {
+    if (bytes.size() > 1 << 20) throw Refusal{Code::badRequest};
+    return work(account, bytes);
+  };
+  return command;
+}
+
 /// The rows by subject. A new command is a function and a row in one of these.
 std::vector<Command> albumCommands();
 std::vector<Command> albumFeedCommands();

@@ -162,10 +162,14 @@ void listStarredNotes(Account& account, const zelvar::NoteStarListGetMsgReq&,
 }  // namespace
 
 std::vector<Command> noteCommands() {
-  return {command(14001, &addNote),        command(14002, &removeNote),
-          command(14003, &modifyNote),     command(14005, &noteDetail),
-          command(14007, &expectPictures), command(14009, &starNote),
-          command(14030, &listNotes),      command(14040, &listStarredNotes)};
+  return {shortOnly(command(14001, &addNote)),
+          command(14002, &removeNote),
+          shortOnly(command(14003, &modifyNote)),
+          command(14005, &noteDetail),
+          command(14007, &expectPictures),
+          command(14009, &starNote),
+          command(14030, &listNotes),
+          command(14040, &listStarredNotes)};
 }
 
 }  // namespace service

@@ -259,11 +259,21 @@ void officeFile(Account& account, const zelvar::WopiGetUpdateInfoMsgReq& request
 
 std::vector<Command> serviceCommands() {
   return {
-      command(2201, &accountInfo),     command(2225, &userConfig),     command(13001, &addClip),
-      command(13002, &fetchClips),     command(15012, &statistics),    command(17001, &activities),
-      command(17003, &feedback),       command(17010, &redDot),        command(17011, &clearRedDot),
-      command(203002, &newestVersion), command(207000, &clientConfig), command(207001, &readValues),
-      command(207002, &writeValues),   command(218001, &officeCode),   command(218047, &officeFile),
+      command(2201, &accountInfo),
+      command(2225, &userConfig),
+      shortOnly(command(13001, &addClip)),
+      command(13002, &fetchClips),
+      shortOnly(command(15012, &statistics)),
+      command(17001, &activities),
+      command(17003, &feedback),
+      command(17010, &redDot),
+      command(17011, &clearRedDot),
+      command(203002, &newestVersion),
+      command(207000, &clientConfig),
+      command(207001, &readValues),
+      command(207002, &writeValues),
+      command(218001, &officeCode),
+      command(218047, &officeFile),
       command(243102, &chatTicket),
   };
 }

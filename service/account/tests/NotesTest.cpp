@@ -2,6 +2,7 @@
 
 #include "base/testing/QuietLog.h"
 #include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/Refusal.h"
 #include "service/account/tests/CloudTest.h"
 
 namespace service {
@@ -141,6 +142,16 @@ TEST_F(NotesTest, APictureThatTheDiskHasLostIsSentAgain) {
       isStored = false;
     }
     cloud->setStore({});
+  });
+}
+
+TEST_F(NotesTest, ANoteOfCountlessFilesIsRefused) {
+  const base::testing::QuietLog quiet;
+  steps([this] {
+    zelvar::NoteAddMsgReq add;
+    while (add.html_text().files_size() < 600'000) add.mutable_html_text()->add_files();
+    ada->ask<zelvar::NoteAddMsgRsp>(14001, add);
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::badRequest));
   });
 }
 

@@ -323,6 +323,7 @@ void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finishe
 void CloudPhotoIndex::forgetBackedUp() {
   ++losses_;
   stopUsingIdLists();
+  CloudSettingManager::sharedManager()->setNotUseIdFilter(true);  // also after a kill
   cloudPhotosAndDownloadSet_.clear();
   cloudPhotosSet_.clear();
   cloudContents_.clear();

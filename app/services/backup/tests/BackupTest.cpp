@@ -863,9 +863,14 @@ TEST_F(Backup, IdListsCountAsBackedUpButAreNeverOfferedForCleaning) {
   EXPECT_EQ(backup.cloudNames(), (Names{otherSize, lost}));
   phone.restart();
   backup.settle();
+  backup.switchBackupOn(0);
   phone.kill();
   copyCloud(copies / "older", world.home.folder());
   phone.start();
+  backup.settle();
+  phone.restart();
+  backup.settle();
+  backup.switchBackupOn();
   backup.settle();
   EXPECT_EQ(backup.cloudNames(), (Names{byId, bySize, otherSize, lost}));
 }

@@ -39,7 +39,8 @@ constexpr IdListSource kIdLists[] = {
      ZVFileManager::storageAssetIdsAndSize},
 };
 
-/// Stands in the fast filter set for one content among several of that second and size.
+/// Stands in the fast filter set for one content among several of that second and size; without a
+/// digest, for there being several.
 QString contentKey(const ZVAssetInfo& asset, const QByteArray& sha) {
   return asset.fastFilterString() + '+' + sha.toHex();
 }
@@ -131,10 +132,10 @@ CloudPhotoIndex::Match CloudPhotoIndex::matchWithOtherDate(const ZVAssetInfoPtr&
   return Match::none;
 }
 
-/// Second and size may stand for another photo: the phone or the cloud has several of them, the
-/// cloud's has another name or content, or the phone's was edited.
+/// Second and size may stand for another photo: the phone or the cloud has or had several of them,
+/// the cloud's has another name or content, or the phone's was edited.
 bool CloudPhotoIndex::isDoubtful(const ZVAssetInfo& asset) const {
-  if (twins_.contains(&asset)) return true;
+  if (twins_.contains(&asset) || isKnown(contentKey(asset, {}))) return true;
   const auto [first, last] = cloudPhotosSet_.equal_range(asset.fastFilterString());
   if (first == last) return false;
   if (const auto file = asset.phasset(); file && file->isRewritten) return true;
@@ -149,6 +150,8 @@ CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& ass
   const std::optional<QByteArray> sha = digests_->request(asset);
   if (!sha || !requestCloudPhotosFinish_) return Match::backedUp;
   if (sha->isNull()) return Match::none;  // its upload will fail where the user sees it
+  // It stays in doubt, though the other may leave both the phone and the cloud.
+  addFastFilterString(contentKey(*asset, {}));
   const QString key = contentKey(*asset, *sha);
   const bool isListed = listHas(key);
   // A copy has another date on the phone than in the cloud, which takes no content twice.

@@ -258,6 +258,24 @@ TEST_F(Backup, ATwinThatWasInTheTrashForAMomentIsNotForgotten) {
   EXPECT_EQ(backup.cloudNames(), (Names{"a.jpg", "b.jpg"}));
 }
 
+TEST_F(Backup, ATwinThatWaitsIsSentThoughTheOtherIsDeletedEverywhere) {
+  const auto add = [&](const std::string& name) {
+    backup.addFile(name, "content of " + name, 1'600'000'000);
+    backup.settle();
+  };
+  backup.switchBackupOn();
+  add("a.jpg");
+  backup.switchBackupOn(0);
+  add("b.jpg");
+  backup.remove("a.jpg");
+  backup.deleteInCloud("a.jpg");
+  phone.restart();
+  backup.settle();
+  backup.switchBackupOn();
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), Names{"b.jpg"});
+}
+
 TEST_F(Backup, CopiesOfOneSecondAndSizeAreKnownByTheirContent) {
   const Names names = {"a.jpg", "b.jpg", "c.jpg"};
   for (const std::string& name : names) {

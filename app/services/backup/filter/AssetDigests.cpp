@@ -28,7 +28,7 @@ QByteArray AssetDigests::known(const ZVAssetInfo& asset) const {
 std::optional<QByteArray> AssetDigests::request(const ZVAssetInfoPtr& asset) {
   const QString id = asset->contentID();
   if (const QByteArray digest = known(*asset); !digest.isNull()) {
-    store(id, digest);
+    if (std::exchange(stored_[id], digest) != digest) planSave();
     return digest;
   }
   if (unreadable_.contains(id)) return QByteArray();
@@ -36,26 +36,21 @@ std::optional<QByteArray> AssetDigests::request(const ZVAssetInfoPtr& asset) {
   requested_ << id;
   readingQueue_.async([weak = weak_from_this(), queue = queue_, asset, id] {
     if (weak.expired()) return;
-    const QByteArray digest = asset->calculateSha() ? asset->sha() : QByteArray();
-    queue.async([weak, id, digest] {
-      if (const auto self = weak.lock()) self->didRead(id, digest);
+    const bool isRead = asset->calculateSha();
+    queue.async([weak, id, isRead] {
+      if (const auto self = weak.lock()) self->didRead(id, isRead);
     });
   });
   return std::nullopt;
 }
 
-void AssetDigests::didRead(const QString& id, const QByteArray& digest) {
-  requested_.remove(id);
-  if (digest.isNull()) {
-    unreadable_ << id;
-  } else {
-    store(id, digest);
-  }
+void AssetDigests::didRead(const QString& id, bool isRead) {
+  requested_.remove(id);  // the asset may have left the phone, and come back without its digest
+  if (!isRead) unreadable_ << id;
   announce_.plan(kBatchSeconds, arrived_);
 }
 
-void AssetDigests::store(const QString& id, const QByteArray& digest) {
-  if (std::exchange(stored_[id], digest) == digest) return;
+void AssetDigests::planSave() {
   save_.plan(kBatchSeconds, [this] {
     if (ZVFileManager::storageObject(stored_, storagePath())) return;
     platform::logError(kModuleFileManager, "cannot store the digests of assets");

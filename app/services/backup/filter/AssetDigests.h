@@ -19,8 +19,8 @@ class AssetDigests : public std::enable_shared_from_this<AssetDigests> {
   std::optional<QByteArray> request(const ZVAssetInfoPtr& asset);
 
  private:
-  void didRead(const QString& id, const QByteArray& digest);
-  void store(const QString& id, const QByteArray& digest);
+  void didRead(const QString& id, bool isRead);
+  void planSave();
 
   const platform::Queue queue_;
   const platform::Queue readingQueue_{"com.zelvar.photoFilter.digests"};

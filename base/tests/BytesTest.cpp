@@ -36,7 +36,7 @@ TEST(ByteReader, StopsAtTheEndForGood) {
   EXPECT_FALSE(damaged.ok());
 }
 
-TEST(Text, FormsOfBytes) {
+TEST(Text, BringsBytesBackAndRefusesWhatIsBroken) {
   for (const auto& [bytes, text] : std::vector<std::pair<std::string, std::string>>{
            {"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"\xFF\xFE\xFD", "//79"}}) {
     EXPECT_EQ(toBase64(bytes), text);

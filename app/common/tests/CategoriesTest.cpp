@@ -32,7 +32,7 @@ TEST(Numerals, AreWrittenInChinese) {
   for (const auto& [number, words] : cases) EXPECT_EQ(stringByArebic(number).toStdString(), words);
 }
 
-TEST(Digests, OfAFileOrNull) {
+TEST(Digests, AreMissingForWhatCannotBeRead) {
   const base::testing::TempFolder folder;
   ASSERT_TRUE(base::replaceFile(folder / "abc", "abc"));
   EXPECT_EQ(SHADataFromFilePath((folder / "abc").c_str()).toHex(),
@@ -69,7 +69,7 @@ TEST(Device, ItsIdentifierOutlivesTheDefaults) {
   });
 }
 
-TEST(Device, Addresses) {
+TEST(Device, ItsAddressIsNeverTheLoopbacks) {
   EXPECT_EQ(device::formatWifiAPMac("a:1B:c:d4:e:f"), "0a-1b-0c-d4-0e-0f");
   EXPECT_TRUE(device::getCurrentIPAddress("lo").isNull());
   EXPECT_FALSE(device::getCurrentIPAddress().startsWith("127."));

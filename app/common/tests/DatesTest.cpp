@@ -28,7 +28,7 @@ class DatesTest : public ::testing::Test {
   base::Simulation machine_{1};
 };
 
-TEST_F(DatesTest, RelativeTexts) {
+TEST_F(DatesTest, DaysNearTodayAreCalledByName) {
   run([&] {
     EXPECT_EQ(Dates::formatedDateDescription(now_), "今天 00:30");
     EXPECT_EQ(Dates::formatedDateDescription(now_.addSecs(-3600)), "昨天 23:30");

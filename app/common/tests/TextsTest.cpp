@@ -30,7 +30,7 @@ TEST(Strings, FindEmoji) {
   for (const char* text : {"", "中文 abc 123", "é"}) EXPECT_FALSE(isContainsEmoji(text)) << text;
 }
 
-TEST(Coding, HexAndDigests) {
+TEST(Coding, WritesHexAndDigestsAsOthersDo) {
   EXPECT_EQ(hexStringToBinary("0A ff"), QByteArray("\x0a\xff"));
   EXPECT_EQ(hexStringToBinary("abc"), QByteArray("\xab"));
   EXPECT_FALSE(hexStringToBinary("x").isNull());
@@ -67,7 +67,7 @@ TEST(Coding, PacksAndUnpacks) {
   EXPECT_TRUE(initWithGZipFile(path + "missing").isNull());
 }
 
-TEST(Links, QueriesAndEscapes) {
+TEST(Links, KeepNamesAndQueriesThroughEscapes) {
   using Map = QMap<QString, QString>;
   EXPECT_EQ(stingToDictionaryWithInnerGlue("A=1&b=2&c&d=x=y&A=3", "=", "&"),
             (Map{{"A", "3"}, {"b", "2"}}));
@@ -88,7 +88,7 @@ TEST(Links, QueriesAndEscapes) {
   EXPECT_TRUE(assetExtension(platform::Url("file:///a?id=1&ext=JPG")).isNull());
 }
 
-TEST(CloudStorageNum, ShortTexts) {
+TEST(CloudStorageNum, ShowsThreeDigitsAndAUnit) {
   const std::pair<double, const char*> automatic[] = {
       {1023, "1023B"},       {1152, "1.12KB"},       {1024, "1.00KB"},
       {1536, "1.50KB"},      {15'360, "15.0KB"},     {153'600, "150KB"},

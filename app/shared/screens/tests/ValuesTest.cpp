@@ -64,7 +64,7 @@ TEST(HexColor, ReadsShortAndLongForms) {
   EXPECT_EQ(colorWithIntValue(0x367BE7).rgba(), 0xFF367BE7);
 }
 
-TEST(ShortTexts, Sizes) {
+TEST(ShortTexts, SizesHaveOneDecimalAndAUnit) {
   const struct {
     int64_t bytes;
     const char* text;

@@ -55,7 +55,7 @@ class AlbumRequests : public RequestTable {
   const ZelvarFileList noFiles;
 };
 
-TEST_F(AlbumRequests, AlbumsAndMembers) {
+TEST_F(AlbumRequests, InviteAndRemoveMembersButForNoStranger) {
   const auto members = [&] {
     const auto [found, finished, error] = last(&SDK::fetchShareAlbum, key, ada, key);
     if (!found) return shown(error);
@@ -101,7 +101,7 @@ TEST_F(AlbumRequests, AlbumsAndMembers) {
   EXPECT_EQ(ask(&SDK::fetchShareAlbumRedDot), "[] E-2");
 }
 
-TEST_F(AlbumRequests, FoldersAndFiles) {
+TEST_F(AlbumRequests, FillAndSortAnAlbumButForNoStranger) {
   EXPECT_TRUE(lake->isShare());
   EXPECT_EQ(shown(lake->uploader()), "Ada");
   const ZelvarFileList own = std::get<ZelvarFileList>(last(&SDK::fetchDirFileList, disk));
@@ -164,7 +164,7 @@ TEST_F(AlbumRequests, ALargeFolderComesInPagesAndIsCaughtUp) {
   EXPECT_EQ(sizes(), "[1200,1203,1203]");
 }
 
-TEST_F(AlbumRequests, Transfers) {
+TEST_F(AlbumRequests, BringAndFetchFilesButForNoStranger) {
   const auto upload = [&] {
     const auto file = std::make_shared<ZelvarFile>();
     file->setName("new.jpg");
@@ -188,7 +188,7 @@ TEST_F(AlbumRequests, Transfers) {
   });
 }
 
-TEST_F(AlbumRequests, CommentsLikesFeedAndMessages) {
+TEST_F(AlbumRequests, CommentAndLikeButForNoStranger) {
   const QString id = lake->fid();
   const QString post = lake->feedID();
   signIn(ben);

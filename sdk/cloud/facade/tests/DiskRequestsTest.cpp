@@ -67,7 +67,7 @@ class DiskRequests : public RequestTable {
   const ZelvarFileList noFiles;
 };
 
-TEST_F(DiskRequests, TreeAndLists) {
+TEST_F(DiskRequests, ChangeAndListTheTreeButForNoStranger) {
   const ZelvarFileList justLake{lake};
   const ZelvarFileList justPlan{plan};
   const auto listTrips = [&] { return ask(&SDK::fetchDirFileList, trips->dirkey()); };
@@ -137,7 +137,7 @@ TEST_F(DiskRequests, TreeAndLists) {
   });
 }
 
-TEST_F(DiskRequests, TransfersLinksAndArchives) {
+TEST_F(DiskRequests, OpenTransfersLinksAndArchivesButForNoStranger) {
   const QStringList server{"file_exist",    "check_key", "server_ip", "server_port",
                            "channel_count", "type",      "backupPath"};
   void (SDK::*const download)(const ZelvarFilePtr&, SDK::Block<ZelvarFilePtr>) =
@@ -193,7 +193,7 @@ TEST_F(DiskRequests, TransfersLinksAndArchives) {
   });
 }
 
-TEST_F(DiskRequests, PlacesAndTags) {
+TEST_F(DiskRequests, FindPlacesAndTagsButForNoStranger) {
   const auto tower = std::make_shared<ZelvarPOI>();
   tower->setPoi_id("p9");
   const auto shore = std::make_shared<ZelvarGPS>();
@@ -214,7 +214,7 @@ TEST_F(DiskRequests, PlacesAndTags) {
   });
 }
 
-TEST_F(DiskRequests, Account) {
+TEST_F(DiskRequests, ServeTheAccountButNoStranger) {
   const QByteArray first("one\0digest", 10);
   const QByteArray second("one\0other", 9);
   const auto clip = std::make_shared<ZelvarClipBoardMsg>();

@@ -26,7 +26,7 @@ class FeedRequests : public RequestTable {
   ZelvarFilePtr hill;
 };
 
-TEST_F(FeedRequests, RecentActivity) {
+TEST_F(FeedRequests, ShowAndClearTheRecentActivityButForNoStranger) {
   const ZelvarFeedList feeds = std::get<0>(last(&SDK::fetchFeedList, true));
   ASSERT_EQ(shown(feeds), "[上传了2个文件,新建了1个文件夹]");
   const QString upload = feeds[0]->feedID();
@@ -49,7 +49,7 @@ TEST_F(FeedRequests, RecentActivity) {
   });
 }
 
-TEST_F(FeedRequests, Notes) {
+TEST_F(FeedRequests, SaveAndListNotesButForNoStranger) {
   const auto picture = std::make_shared<ZelvarNotePic>();
   const auto note = std::make_shared<ZelvarNote>();
   note->setName("list");
@@ -97,7 +97,7 @@ TEST_F(FeedRequests, Notes) {
   });
 }
 
-TEST_F(FeedRequests, PictureGroups) {
+TEST_F(FeedRequests, SortPicturesIntoGroupsButForNoStranger) {
   const auto groups = [&] {
     const auto [list, error] = last(&SDK::fetchGroupList);
     QString text;

@@ -13,7 +13,7 @@ namespace {
 
 using platform::RsaKey;
 
-TEST(LoginPrimitives, TextForms) {
+TEST(LoginPrimitives, ReadBytesFromLinksAndRefuseBrokenOnes) {
   const std::pair<const char*, std::optional<QByteArray>> links[] = {
       {"YW\nJj", "abc"}, {"YQ__", "a"}, {"*- -", hex("fbffbf")}, {"Y_", {}}, {"YWJj_", {}}};
   for (const auto& [text, bytes] : links) EXPECT_EQ(authex_base64_decode_url(text), bytes) << text;

@@ -89,7 +89,7 @@ TEST(LoginFrames, RepliesInBothDirections) {
   EXPECT_FALSE(ReplyFrame::restLength(hex("02 0010") + kReply.mid(3, 13)));
 }
 
-TEST(LoginFrames, ThePasswordBlock) {
+TEST(LoginFrames, ThePasswordBlockIsTheOneThatServersKnow) {
   PasswordBlock block{1,
                       2,
                       3,
@@ -142,7 +142,7 @@ TEST(DevLockPackets, TheHeadInBothDirections) {
   EXPECT_EQ(decode(hex("02 0032") + golden.mid(3, 47)), -3);
 }
 
-TEST(RegisterPackets, PlainRequests) {
+TEST(RegisterPackets, RequestsAreTheOnesThatServersKnow) {
   RegisterCmd_0xa phone;
   phone.wVer = 2;
   phone.phoneNo = "1";
@@ -178,7 +178,7 @@ TEST(RegisterPackets, OnlyTheSmsCodeOpensASealedRequest) {
   EXPECT_EQ(requestOf(command).first(16), kSealedRegistration.first(16));
 }
 
-TEST(RegisterPackets, CreatingAnAccount) {
+TEST(RegisterPackets, ANewAccountIsSealedUnderTheSmsCode) {
   RegisterAccountCmd command;
   command.tokenData = "TK";
   command.msgCode = "123456";
@@ -220,7 +220,7 @@ QByteArray qrPacket(const char* command, const char* body) {
                 hex("0000") + hex(body));
 }
 
-TEST(QRCodePackets, Requests) {
+TEST(QRCodePackets, RequestsAreTheOnesThatServersKnow) {
   QRCodeCmd_0x31 show;
   show.dwAppid = 1;
   const auto signature = std::make_shared<QRCodeTlv_Sig>(17);
@@ -246,7 +246,7 @@ TEST(QRCodePackets, Requests) {
   EXPECT_FALSE(verify.addReqTlv(1));
 }
 
-TEST(QRCodePackets, Answers) {
+TEST(QRCodePackets, AnAnswerToAnotherRequestOrUserIsRefused) {
   QRCodeCmd_0x31 show;
   ASSERT_EQ(show.decode(qrPacket("0031",
                                  "00000001 02 000153 0003 001c0006000000780002 00630000"

@@ -144,7 +144,6 @@ void announceNetDiskMessage() {
 
 }  // namespace
 
-// One entry a line, each with its comma.
 Features::Features() {
   loginScene = login::makeLoginScene;
   tabs = {

@@ -11,7 +11,8 @@
 
 namespace service {
 
-/// Asks a cloud in this process as one user would, with messages instead of bytes.
+/// Asks a cloud in this process as one user would, with messages instead of bytes. Not for two
+/// threads at once.
 class CloudCaller {
  public:
   CloudCaller(Cloud& cloud, uint64_t user) : cloud_(cloud), user_(user) {

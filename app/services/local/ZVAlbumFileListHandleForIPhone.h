@@ -5,7 +5,7 @@
 enum class ZVAssetFilterType { images = 1, videos = 2, both = 3 };
 
 /// Groups assets of the phone into days by their modification date, the newest first. Days are
-/// those of Hong Kong. On the caller's thread.
+/// those of the phone's calendar. On the caller's thread.
 class ZVAlbumFileListHandleForIPhone {
  public:
   struct Days {

@@ -14,7 +14,7 @@ namespace platform {
 
 /// The files of a leveldb store in memory. There they can be read and repaired though the disk is
 /// full, and the disk keeps what it has until a repair is complete. Nobody opens the store
-/// meanwhile.
+/// meanwhile. Not for two threads at once.
 class StoreCopy {
  public:
   /// None while somebody has the store open, or when the disk does not let it be read.

@@ -35,7 +35,7 @@ struct DirPage {
 
 }  // namespace cloud
 
-/// Asks for the changes of a directory, a page at a time.
+/// Asks for the changes of a directory, a page at a time. Any thread.
 class xpCloudDirNetService {
  public:
   /// Upward asks for what is newer than the version, else for what follows it in the first load.

@@ -29,7 +29,7 @@ struct CategoryPage {
 
 }  // namespace cloud
 
-/// Asks for the files of a category, a page at a time.
+/// Asks for the files of a category, a page at a time. Any thread.
 class xpCloudFileNetService {
  public:
   /// Upward asks for what is newer than the version, else for what follows it in the first load.

@@ -7,7 +7,7 @@
 #include "sdk/cloud/net/xpUserInfo.h"
 #include "sdk/cloud/protocol/account.pb.h"
 
-/// Asks for the account record of the signed-in user.
+/// Asks for the account record of the signed-in user. Any thread.
 class xpCloudUserNetService {
  public:
   using Block = std::function<void(int code, std::shared_ptr<const zelvar::xpUserInfo> user)>;

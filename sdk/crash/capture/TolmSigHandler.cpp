@@ -168,7 +168,7 @@ bool TolmSigHandler::install(Report report) {
   }
   if (!state.report.exchange(report)) {
     state.process = ::getpid();
-    // The one thread outside the executors: they may be what has crashed.
+    // A thread outside the executors: they may be what has crashed.
     std::thread(waitForFaults).detach();
     // Once only, and never released: no second thread may share it.
     const stack_t stack{state.alternateStack.data(), 0, state.alternateStack.size()};

@@ -5,7 +5,7 @@
 
 #include "base/Process.h"
 
-/// How many units of a piece of work are done. Any thread.
+/// How many units of a piece of work are done. Any thread. Nothing in the app uses it today.
 struct Progress {
   /// One for the whole process.
   static Progress& uploadProgress() { return *base::shared<Progress>(); }

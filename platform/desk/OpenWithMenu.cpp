@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <filesystem>
 
 #include "base/Digest.h"
 #include "base/Text.h"
@@ -19,11 +20,26 @@ using platform::Queue;
 using platform::Url;
 namespace files = platform::files;
 
+constexpr auto kCopyLife = std::chrono::days(7);
+
+/// Copies may be films, and here no system empties the temporary folder.
+void removeOldCopies(const QString& folder) {
+  const auto oldest = std::filesystem::file_time_type::clock::now() - kCopyLife;
+  for (const QString& name : files::list(folder)) {
+    const QString copy = folder + '/' + name;
+    std::error_code failed;
+    const auto time = std::filesystem::last_write_time(copy.toStdString(), failed);
+    if (!failed && time < oldest) files::remove(copy);
+  }
+}
+
 /// A folder for each source, so that files of one name don't replace each other. Nobody would come
 /// back for what is changed there, so that an editor has to ask for another place. Null on failure.
 QString copyForOtherProgram(const QString& path) {
-  const QString folder = platform::temporaryFolder() + "OpenWith/" +
-                         QString::fromStdString(base::toHex(base::sha1(path.toStdString())));
+  const QString copies = platform::temporaryFolder() + "OpenWith/";
+  removeOldCopies(copies);
+  const QString folder =
+      copies + QString::fromStdString(base::toHex(base::sha1(path.toStdString())));
   const QString copy = folder + "/" + QFileInfo(path).fileName();
   if (!files::createFolder(folder) || !files::copy(path, copy)) return {};
   QFile::setPermissions(copy, QFileDevice::ReadOwner);

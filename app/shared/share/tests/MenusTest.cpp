@@ -276,4 +276,28 @@ TEST_F(MenusTest, OpenWithHandsOverACopy) {
   EXPECT_TRUE(QFile::permissions(download) & QFileDevice::WriteOwner);
 }
 
+TEST_F(MenusTest, OpenWithKeepsNoCopyForGood) {
+  installApp("file");
+  std::vector<std::filesystem::path> copies;
+  for (const char* const name : {"old.mp4", "new.mp4"}) {
+    const auto file = addFile(name, "film");
+    phone.run([&] {
+      const QString path = ZVLocalFileManager::downloadFilePath(*file);
+      platform::files::createFolder(QFileInfo(path).path());
+      EXPECT_TRUE(platform::files::replace(path, "film"));
+      ZVUIOpenTypeAction::sharedInstance()->executeInViewController(page, file, {});
+    });
+    driver.waitFor("用桌面程序打开");
+    driver.settle();
+    driver.tap("用桌面程序打开");
+    closedWith();
+    copies.emplace_back(opened.path().toStdString());
+    const auto folder = copies.back().parent_path();
+    std::filesystem::last_write_time(
+        folder, std::filesystem::last_write_time(folder) - std::chrono::days(8));
+  }
+  EXPECT_FALSE(exists(copies[0]));
+  EXPECT_TRUE(exists(copies[1]));
+}
+
 }  // namespace

@@ -241,6 +241,13 @@ void SimulatedHome::kill() {
   servers_ = nullptr;
 }
 
+void SimulatedHome::copyCloud(const std::filesystem::path& from, const std::filesystem::path& to) {
+  kill();
+  std::filesystem::remove_all(to);
+  std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+  start();
+}
+
 base::Deployment SimulatedHome::deployment() {
   base::Deployment settings;
   settings.setBytes("access.key", kFixedKey);

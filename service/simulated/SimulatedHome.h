@@ -25,6 +25,8 @@ class SimulatedHome {
 
   void start();
   void kill();
+  /// Into or out of folder(), in place of what was there, while the cloud is down.
+  void copyCloud(const std::filesystem::path& from, const std::filesystem::path& to);
 
   static base::Deployment deployment();
   /// A new authorisation of the chat app; empty while the cloud is down.

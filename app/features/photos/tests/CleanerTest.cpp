@@ -158,13 +158,9 @@ TEST_F(Cleaner, DeletesOnlyWhatTheCloudHoldsAtThatMoment) {
 }
 
 TEST_F(Cleaner, KeepsWhatTheCloudHasLostSinceItWasRestoredFromABackup) {
-  constexpr auto kAll = std::filesystem::copy_options::recursive;
-  const std::filesystem::path& cloud = world.home.folder();
   const base::testing::TempFolder safe;
   backUpSamples(2);
-  world.home.kill();
-  std::filesystem::copy(cloud, safe.path() / "cloud", kAll);
-  world.home.start();
+  world.home.copyCloud(world.home.folder(), safe / "cloud");
   const std::string late = backup.add();
   backUpSamples(0);
   ASSERT_EQ(backup.cloudNames().size(), 3U);
@@ -172,12 +168,7 @@ TEST_F(Cleaner, KeepsWhatTheCloudHasLostSinceItWasRestoredFromABackup) {
   open<ZVPhotoCleanerViewController>();
   driver.waitFor("(3)");
 
-  world.home.kill();
-  for (const auto& each : std::filesystem::directory_iterator(cloud)) {
-    std::filesystem::remove_all(each);
-  }
-  std::filesystem::copy(safe.path() / "cloud", cloud, kAll);
-  world.home.start();
+  world.home.copyCloud(safe / "cloud", world.home.folder());
   backup.settle();
   driver.tap("清理");
   driver.waitFor("有1张照片不在云端，已取消选择");

@@ -307,15 +307,8 @@ class Week {
 
   /// From a copy that lacks what has happened since.
   void restoreCloud() {
-    namespace fs = std::filesystem;
     const base::testing::TempFolder copy;
-    const auto replace = [&](const fs::path& to, const fs::path& from) {
-      world_.home.kill();
-      fs::remove_all(to);
-      fs::copy(from, to, fs::copy_options::recursive);
-      world_.home.start();
-    };
-    replace(copy / "cloud", world_.home.folder());
+    world_.home.copyCloud(world_.home.folder(), copy / "cloud");
     static constexpr void (Week::*kEvents[])() = {
         &Week::takePhotos, &Week::takePhotos,      &Week::editPhoto,    &Week::killPhone,
         &Week::clean,      &Week::deleteElsewhere, &Week::enlargePhoto, &Week::takeTwin,
@@ -324,7 +317,7 @@ class Week {
       (this->*kEvents[draw(std::size(kEvents))])();
       pass(base::Millis(draw(1 << draw(18))));
     }
-    replace(world_.home.folder(), copy / "cloud");
+    world_.home.copyCloud(copy / "cloud", world_.home.folder());
     ++restores_;
     restoredMs_ = world_.machine.clock().monotonicMs();
   }

@@ -68,14 +68,6 @@ class Backup : public ::testing::Test {
     });
   }
 
-  /// From or to world.home.folder().
-  void copyCloud(const std::filesystem::path& from, const std::filesystem::path& to) {
-    world.home.kill();
-    std::filesystem::remove_all(to);
-    std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
-    world.home.start();
-  }
-
   const base::testing::QuietLog quiet;
   World world;
   BackupPhone backup{world};
@@ -601,14 +593,14 @@ TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
   for (const auto& [event, happens, wereListed] : cases) {
     SCOPED_TRACE(event);
     backup.settle();
-    copyCloud(world.home.folder(), copies / "older");
+    world.home.copyCloud(world.home.folder(), copies / "older");
     if (!wereListed) addFault(Fault::businessCode, "26113", 1000, 1);
     const Names lost = backup.addPhotos(3);
     world.machine.runFor(2min);
     ASSERT_EQ(backup.cloudFiles().size(), backup.originals().size());
     ASSERT_EQ(backup.inCloud().size() == backup.originals().size(), wereListed);
 
-    copyCloud(copies / "older", world.home.folder());
+    world.home.copyCloud(copies / "older", world.home.folder());
     world.home.access().faults().clear();
     ASSERT_FALSE(backup.cloudNames().contains(*lost.begin()));
     happens();
@@ -874,7 +866,7 @@ TEST_F(Backup, IdListsCountAsBackedUpButAreNeverOfferedForCleaning) {
 
   // Nor do they count once the cloud has lost photos.
   const base::testing::TempFolder copies;
-  copyCloud(world.home.folder(), copies / "older");
+  world.home.copyCloud(world.home.folder(), copies / "older");
   const std::string lost = backup.add();
   backup.switchBackupOn();
   backup.settle();
@@ -883,7 +875,7 @@ TEST_F(Backup, IdListsCountAsBackedUpButAreNeverOfferedForCleaning) {
   backup.settle();
   backup.switchBackupOn(0);
   phone.kill();
-  copyCloud(copies / "older", world.home.folder());
+  world.home.copyCloud(copies / "older", world.home.folder());
   phone.start();
   backup.settle();
   phone.restart();

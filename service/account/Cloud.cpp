@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <limits>
 #include <mutex>
 #include <unordered_map>
 #include <utility>
@@ -48,6 +49,12 @@ constexpr const char* kAccountTables = R"(
     user INTEGER NOT NULL, id TEXT NOT NULL, change INTEGER NOT NULL, starred INTEGER NOT NULL,
     deleted INTEGER NOT NULL, message BLOB NOT NULL, PRIMARY KEY (user, id)) WITHOUT ROWID;
   CREATE UNIQUE INDEX IF NOT EXISTS note_change ON note (user, change);
+  -- By their change times, the texts that notes have had.
+  CREATE TABLE IF NOT EXISTS note_text (
+    user INTEGER NOT NULL, note TEXT NOT NULL, time INTEGER NOT NULL,
+    PRIMARY KEY (user, note, time)) WITHOUT ROWID;
+  -- Each start of the cloud, by a number of its own.
+  CREATE TABLE IF NOT EXISTS run (place INTEGER PRIMARY KEY, id INTEGER NOT NULL UNIQUE);
   CREATE TABLE IF NOT EXISTS note_picture (
     id TEXT PRIMARY KEY, user INTEGER NOT NULL, md5 BLOB NOT NULL, sha BLOB, size INTEGER);
   CREATE INDEX IF NOT EXISTS note_picture_md5 ON note_picture (user, md5);
@@ -180,6 +187,8 @@ class Cloud::Model {
     // As with the numbers of changes in Tree: a backup may have lost messages that devices know.
     run(*database, "UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'clip'",
         base::clock().wallMs() * 1000);
+    run(*database, "INSERT INTO run (id) VALUES (?)",
+        base::random().below(std::numeric_limits<int64_t>::max()));
     return database;
   }
 

@@ -68,6 +68,7 @@ void removeNote(Account& account, const zelvar::NoteDeleteMsgReq& request,
     zelvar::NoteItem gone;
     gone.mutable_basic_info()->set_note_id(id);
     gone.mutable_basic_info()->set_deleted(1);
+    gone.mutable_basic_info()->set_modify_time(known);
     keepNote(account, gone);
   }
 }
@@ -115,9 +116,45 @@ void starNote(Account& account, const zelvar::NoteStarMsgReq& request, zelvar::N
   keepNote(account, note);
 }
 
+/// What a device knows of the notes is a text "change:run": the last change, and in which run of
+/// the cloud it has heard of that.
+int64_t changeIn(std::string_view version) {
+  return base::toNumber<int64_t>(base::split(version, ':').front()).value_or(0);
+}
+
+/// An older copy of the database was put back, which knows nothing of that run.
+bool isLost(Account& account, std::string_view version) {
+  const std::vector<std::string_view> parts = base::split(version, ':');
+  return parts.size() == 2 && number(account.database, "SELECT count(*) FROM run WHERE id = ?",
+                                     base::toNumber<int64_t>(parts[1]).value_or(0)) == 0;
+}
+
+/// Each device brings the texts that this cloud lacks, also one that another device has brought,
+/// and somebody has changed or deleted since.
+void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
+                  zelvar::NoteReturnMsgRsp&) {
+  zelvar::NoteItem note = request.note();
+  const zelvar::ItemBasicInfo& info = note.basic_info();
+  uint64_t currentTime = 0;  // of a deleted note, that of the text that was given up
+  int64_t lastChange = 0;
+  eachRow(query(account.database, "SELECT message, change FROM note WHERE user = ? AND id = ?",
+                account.user, info.note_id()),
+          [&](Row row) {
+            currentTime = storedNote(account, row.text()).basic_info().modify_time();
+            lastChange = row.number();
+          });
+  if (currentTime == info.modify_time() || !rememberText(account, info)) return;
+  // Changes since the loss have higher numbers than all that the device has heard of.
+  if (lastChange > changeIn(request.local_version())) return addNote(account, note);
+  account.contents.expectRoom(note.ByteSizeLong());
+  keepNote(account, note);
+}
+
 void listNotes(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
                zelvar::NoteInfoListGetMsgRsp& reply) {
-  const int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  // The device brings back what it has, and then asks for all notes anew.
+  if (isLost(account, request.local_version())) return reply.set_finish_flag(true);
+  const int64_t from = changeIn(request.local_version());
   const int limit = std::clamp(request.page_size(), 1, kMostNotesInPage);
   SQLite::Statement& rows = query(account.database,
                                   "SELECT message, change FROM note WHERE user = ? AND change > ? "
@@ -139,7 +176,8 @@ void listNotes(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
   }
   rows.reset();
   reply.set_finish_flag(isFinished);
-  reply.set_server_version(std::to_string(reached));
+  const int64_t run = number(account.database, "SELECT id FROM run ORDER BY place DESC LIMIT 1");
+  reply.set_server_version(std::to_string(reached) + ":" + std::to_string(run));
 }
 
 void listStarredNotes(Account& account, const zelvar::NoteStarListGetMsgReq&,
@@ -169,6 +207,7 @@ std::vector<Command> noteCommands() {
           command(14007, &expectPictures),
           command(14009, &starNote),
           command(14030, &listNotes),
+          shortOnly(command(14031, &takeBackNote)),
           command(14040, &listStarredNotes)};
 }
 

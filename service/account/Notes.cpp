@@ -109,12 +109,21 @@ void keepNote(Account& account, const zelvar::NoteItem& note) {
   Ids before;
   eachRow(query(account.database, "SELECT message FROM note WHERE user = ? AND id = ?",
                 account.user, info.note_id()),
-          [&](Row row) { before = picturesIn(row.text()); });
+          [&](Row row) {
+            const std::string replaced = row.text();
+            before = picturesIn(replaced);
+            rememberText(account, storedNote(account, replaced).basic_info());
+          });
   const std::string message = note.SerializeAsString();
   run(account.database, "INSERT OR REPLACE INTO note VALUES (?, ?, ?, ?, ?, ?)", account.user,
       info.note_id(), change, info.star() == 1 ? info.star_time() : 0, info.deleted(),
       Blob{message});
   dropPictures(account, before, picturesIn(message));
+}
+
+bool rememberText(Account& account, const zelvar::ItemBasicInfo& note) {
+  return run(account.database, "INSERT OR IGNORE INTO note_text VALUES (?, ?, ?)", account.user,
+             note.note_id(), note.modify_time()) != 0;
 }
 
 void addNote(Account& account, zelvar::NoteItem& note) {

@@ -20,6 +20,8 @@ zelvar::NoteItem findNote(Account& account, const std::string& id);
 /// A deleted note keeps its id, so that every device hears of it. Each change gives it the next
 /// number, which is the version of the list.
 void keepNote(Account& account, const zelvar::NoteItem& note);
+/// False when the note is known to have had this text before.
+bool rememberText(Account& account, const zelvar::ItemBasicInfo& note);
 /// Keeps it as a new one, without a star, and writes its id and times into it.
 void addNote(Account& account, zelvar::NoteItem& note);
 

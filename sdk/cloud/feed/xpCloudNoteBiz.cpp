@@ -23,6 +23,7 @@ constexpr Command<NoteDetailMsgReq, NoteDetailMsgRsp> kNoteDetail{kNoteService, 
 constexpr Command<NotePreUploadMsgReq, NotePreUploadMsgRsp> kPreUploadNote{kNoteService, 14007};
 constexpr Command<NoteStarMsgReq, NoteStarMsgRsp> kStarNote{kNoteService, 14009};
 constexpr Command<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp> kNoteList{kNoteService, 14030};
+constexpr Command<NoteReturnMsgReq, NoteReturnMsgRsp> kReturnNote{kNoteService, 14031};
 constexpr Command<NoteStarListGetMsgReq, NoteStarListGetMsgRsp> kStarredNotes{kNoteService, 14040};
 
 constexpr int kNotePageSize = 50;
@@ -53,6 +54,13 @@ std::shared_ptr<const NoteItem> noteWith(const std::string& id, const NoteList& 
   if (!notes) return nullptr;
   const auto found = std::ranges::find(*notes, id, [](const auto& each) { return idOf(*each); });
   return found == notes->end() ? nullptr : *found;
+}
+
+std::unique_ptr<NoteInfoListGetMsgReq> pageAfter(const std::string& version) {
+  auto request = std::make_unique<NoteInfoListGetMsgReq>();
+  request->set_local_version(version);
+  request->set_page_size(kNotePageSize);
+  return request;
 }
 
 /// As a request to add or change it describes it.
@@ -126,9 +134,7 @@ void xpCloudNoteBiz::fetchNoteListFromNetwork(Sync sync) {
 }
 
 void xpCloudNoteBiz::requestPage(const Sync& sync) {
-  auto request = std::make_unique<NoteInfoListGetMsgReq>();
-  request->set_local_version(sync.version.value_or(""));
-  request->set_page_size(kNotePageSize);
+  auto request = pageAfter(sync.version.value_or(""));
   Logger() << kLogName << "local_version:" << request->local_version() << std::endl;
   const auto onResponse = [this, sync](int code, const auto& page) {
     if (code != 0) return sync.block(nullptr, true, xpZelvarDataFrom::network, code);
@@ -140,6 +146,8 @@ void xpCloudNoteBiz::requestPage(const Sync& sync) {
 void xpCloudNoteBiz::usePage(Sync sync, const NoteInfoListGetMsgRsp& page) {
   const auto changes = cloud::ListChanges<NoteItem>::split(page.notes(), isDeleted);
   const cloud::VersionStep step{.from = sync.version, .to = page.server_version()};
+  const bool isLost = page.finish_flag() && changes.empty() && step.to.empty() && step.from;
+  if (isLost) return findLost(sync, "", memory_.get(sync.login).notes);
   const bool standsStill = changes.empty() && step.to == step.from.value_or("");
   Logger() << kLogName << "finish_flag:" << page.finish_flag() << ",server_version:" << step.to
            << ",note_add_list_count:" << changes.added->size()
@@ -161,6 +169,39 @@ void xpCloudNoteBiz::usePage(Sync sync, const NoteInfoListGetMsgRsp& page) {
   }
   sync.version = step.to;
   requestPage(sync);
+}
+
+/// The service was put back from an older copy, and this phone may have the last copy of a text. So
+/// the service gets what it lacks before its list replaces the phone's.
+void xpCloudNoteBiz::findLost(const Sync& sync, const std::string& version, const NoteList& lost) {
+  const auto onResponse = [=, this](int code, const auto& page) {
+    if (code != 0) return sync.block(nullptr, true, xpZelvarDataFrom::network, code);
+    const auto isHere = [&](const NoteItem& note) {
+      const auto ours = noteWith(idOf(note), lost);
+      return ours && ours->basic_info().modify_time() == note.basic_info().modify_time();
+    };
+    const cloud::ListChanges<NoteItem> found{
+        .removed = cloud::ListChanges<NoteItem>::split(page->notes(), isHere).removed};
+    const NoteList rest = found.applyTo(lost, true, idOf);
+    const bool isLast = page->finish_flag() || page->notes().empty();
+    isLast ? bringBack(sync, rest, 0) : findLost(sync, page->server_version(), rest);
+  };
+  xpNetService::sendRecv(kNoteList, pageAfter(version), onResponse, sync.login);
+}
+
+void xpCloudNoteBiz::bringBack(Sync sync, const NoteList& lost, size_t next) {
+  if (next == lost->size()) {
+    sync.version = std::nullopt;
+    return requestPage(sync);
+  }
+  auto request = std::make_unique<NoteReturnMsgReq>();
+  *request->mutable_note() = *(*lost)[next];
+  request->set_local_version(*sync.version);
+  const auto onResponse = [=, this](int code, const auto&) {
+    if (code != 0) return sync.block(nullptr, true, xpZelvarDataFrom::network, code);
+    bringBack(sync, lost, next + 1);
+  };
+  xpNetService::sendRecv(kReturnNote, std::move(request), onResponse, sync.login);
 }
 
 void xpCloudNoteBiz::searchNoteFromDB(const std::string& keyword, uint32_t limit,

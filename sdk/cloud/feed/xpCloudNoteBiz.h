@@ -83,6 +83,9 @@ class xpCloudNoteBiz {
   void fetchNoteListFromNetwork(Sync sync);
   void requestPage(const Sync& sync);
   void usePage(Sync sync, const zelvar::NoteInfoListGetMsgRsp& page);
+  /// `lost` are the phone's notes that no page up to the version has shown as they are here.
+  void findLost(const Sync& sync, const std::string& version, const cloud::NoteList& lost);
+  void bringBack(Sync sync, const cloud::NoteList& lost, size_t next);
   /// `complete` puts what the response tells into the note that the request describes.
   template <class Request, class Response, class Complete>
   void save(const cloud::Command<Request, Response>& command, std::unique_ptr<Request> request,

@@ -149,7 +149,8 @@ TEST_F(CloudTest, WhatIsNewReachesDevicesThatKnewMoreThanTheBackupThatWasPutBack
     EXPECT_FALSE(ada->ask<zelvar::CheckFeedListHasUpdateMsgRsp>(27010, feed).nothing_new());
   });
   write("new");
-  EXPECT_EQ(news(), (Names{"new", "new"}));
+  EXPECT_EQ(news(), Names{"new"}) << "a device first brings back the notes that were lost";
+  EXPECT_EQ(news(), (Names{"early", "new"}));
   post("new.jpg");
   EXPECT_EQ(countPosts(), 1);
 }

@@ -9,6 +9,7 @@
 #include "app/services/tasks/tests/TaskPhone.h"
 #include "base/RandomSource.h"
 #include "base/testing/Seeds.h"
+#include "base/testing/TempFolder.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/CloudCaller.h"
@@ -292,6 +293,7 @@ class SharedNotebook : public TroubledPhone {
                                {3, &Self::spoilAnswer},
                                {1, &Self::restartService},
                                {1, &Self::changeDisk},
+                               {1, &Self::copyCloud},
                                {1, &Self::readElsewhere},
                                {6, &Self::changeElsewhere},
                                {2, &Self::removeElsewhere}});
@@ -299,7 +301,7 @@ class SharedNotebook : public TroubledPhone {
 
   void check() {
     editors_.clear();
-    calmDown();
+    sync();
     readElsewhere();
     QStringList words;
     for (const Theirs& note : theirs_) words << wordsOf(note.text);
@@ -429,6 +431,21 @@ class SharedNotebook : public TroubledPhone {
     list_.clear();
   }
 
+  void sync() {
+    calmDown();
+    refresh();
+    world.machine.runFor(5s);
+  }
+
+  /// Back from an older copy, when there is one, once the phone has seen what that lacks.
+  void copyCloud() {
+    const std::filesystem::path copy = copies_ / "cloud";
+    if (!std::filesystem::exists(copy)) return world.home.copyCloud(world.home.folder(), copy);
+    restart();
+    sync();
+    world.home.copyCloud(copy, world.home.folder());
+  }
+
   void readElsewhere() {
     theirs_.clear();
     zelvar::NoteInfoListGetMsgReq request;
@@ -475,6 +492,7 @@ class SharedNotebook : public TroubledPhone {
     });
   }
 
+  const base::testing::TempFolder copies_;
   std::list<Editor> editors_;
   ZelvarNoteList list_;
   std::vector<Theirs> theirs_;

@@ -4,17 +4,20 @@
 #include <QFile>
 #include <QRegularExpression>
 #include <random>
+#include <set>
 
 #include "app/common/NotificationNames.h"
 #include "app/common/files/ZVFileManager.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/CloudSettingManager.h"
+#include "app/services/tasks/TaskStartup.h"
 #include "app/services/tasks/notes/NoteLength.h"
 #include "app/services/tasks/notes/NoteText.h"
 #include "app/services/tasks/notes/UnconfirmedSave.h"
 #include "app/services/tasks/tests/FullDisk.h"
 #include "app/services/tasks/tests/TaskPhone.h"
 #include "base/testing/ResourceLimit.h"
+#include "base/testing/TempFolder.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/ui/view/Drawing.h"
@@ -520,6 +523,63 @@ TEST_F(Notes, WhatAnotherDeviceHasWrittenMeanwhileStaysBesideTheOwnText) {
   QStringList texts;
   for (const ZelvarNotePtr& note : cloudNotes()) texts << note->htmlText()->noteHtmlContent();
   EXPECT_THAT(texts, testing::UnorderedElementsAre("mine again", "theirs"));
+}
+
+TEST_F(Notes, WhatAnOlderCopyOfTheCloudLacksComesBackOnceFromThePhones) {
+  app::testing::Phone& other = world.addPhone({.services = tasks::services});
+  const auto textsOn = [&](app::testing::Phone& on) {
+    const auto listed = std::make_shared<ZelvarNoteList>();
+    on.run([&] {
+      base::shared<ZelvarSDK>()->fetchNoteList([listed](auto notes, auto...) { *listed = notes; });
+    });
+    world.machine.runFor(10s);
+    std::set<std::string> texts;
+    for (const ZelvarNotePtr& note : *listed) {
+      const std::string text = note->htmlText()->noteHtmlContent().toStdString();
+      EXPECT_TRUE(texts.insert(text).second) << text << " is there twice";
+    }
+    return texts;
+  };
+  const auto write = [&](const char* text) {
+    wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+    add(text);
+  };
+  const auto change = [&](const QString& from, const char* to) {
+    for (const ZelvarNotePtr& note : cloudNotes()) {
+      if (note->htmlText()->noteHtmlContent() != from) continue;
+      wrapper = std::make_shared<ZelvarNoteWrapper>(note);
+      save(to);
+      settle();
+    }
+  };
+  for (const char* const text : {"plan", "diary", "list"}) write(text);
+  const std::string list = wrapper->note()->fid().toStdString();
+  const base::testing::TempFolder copies;
+  world.home.copyCloud(world.home.folder(), copies / "older");
+  settle();
+  change("plan", "later plan");
+  change("list", "later list");
+  write("late");
+  phone.run([&] { wrapper->startNote({}); });
+  const std::set<std::string> all{"later plan", "diary", "later list", "late"};
+  ASSERT_EQ(textsOn(phone), all);
+  ASSERT_EQ(textsOn(other), all);
+
+  world.home.copyCloud(copies / "older", world.home.folder());
+  zelvar::NoteModifyMsgReq theirs;
+  theirs.set_note_id(list);
+  theirs.mutable_html_text()->set_html_content("list of a third phone");
+  world.inCloud([&](auto& cloud) { cloud.template ask<zelvar::NoteModifyMsgRsp>(14003, theirs); });
+  phone.restart();
+  change("later plan", "last plan");
+  change("diary", "last diary");
+  for (app::testing::Phone* const each : {&other, &phone}) {
+    EXPECT_EQ(textsOn(*each), (std::set<std::string>{"last plan", "last diary", "later list",
+                                                     "list of a third phone", "late"}));
+  }
+  for (const ZelvarNotePtr& note : cloudNotes()) {
+    EXPECT_EQ(note->isStared(), note->name() == "late") << note->name().toStdString();
+  }
 }
 
 /// The phone does not know what has become of "second" when it sends "third".

@@ -141,6 +141,34 @@ TEST_F(Notes, AServiceThatMakesNoProgressIsNotAskedForEver) {
   EXPECT_THAT(context->sent, SizeIs(3));
 }
 
+TEST_F(Notes, AreKeptUntilAServiceThatHasLostThemHasThemAgain) {
+  add(2);
+  fetch();
+  context->on<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp>(14030,
+                                                            [&](const auto& request, auto& page) {
+                                                              page.set_finish_flag(true);
+                                                              if (!request.local_version().empty())
+                                                                return 0;
+                                                              for (const NoteItem& note : changes)
+                                                                *page.add_notes() = note;
+                                                              page.set_server_version("new");
+                                                              return 0;
+                                                            });
+  changes.pop_back();
+  context->on<NoteReturnMsgReq, NoteReturnMsgRsp>(14031, [&](const auto& request, auto&) {
+    if (code == 0) changes.push_back(request.note());
+    return code;
+  });
+  for (const int failure : {1053, 0}) {
+    code = failure;
+    restart();
+    fetch();
+    EXPECT_THAT(titles(early), UnorderedElementsAre("note 0", "note 1"));
+    EXPECT_EQ(synced != nullptr, failure == 0);
+  }
+  EXPECT_THAT(titles(synced), UnorderedElementsAre("note 0", "note 1"));
+}
+
 TEST_F(Notes, AStarShowsInTheNextListAndNotInOldOnes) {
   add(2);
   fetch();

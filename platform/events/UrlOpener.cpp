@@ -7,6 +7,11 @@
 #include "platform/foundation/queues/Queue.h"
 
 namespace platform {
+namespace {
+
+constexpr qsizetype kMostRemembered = 100;
+
+}  // namespace
 
 void UrlOpener::install(const QString& scheme, Program program) {
   if (program) {
@@ -23,6 +28,7 @@ bool UrlOpener::canOpen(const Url& url) const {
 bool UrlOpener::open(const Url& url) {
   if (!canOpen(url)) return false;
   opened_ << url;
+  if (opened_.size() > kMostRemembered) opened_.removeFirst();
   Program program = programs_.value(url.scheme().toLower());
   if (!program) program = [](const Url& own) { Application::shared()->openUrl(own); };
   Queue::main().async([program = std::move(program), url] { program(url); });

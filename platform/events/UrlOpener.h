@@ -19,7 +19,7 @@ class UrlOpener {
   /// The program gets the link in a later pass, also when that is us. False when there is none.
   bool open(const Url& url);
 
-  /// What was opened, in order.
+  /// The latest that were opened, in order.
   const QList<Url>& opened() const { return opened_; }
 
  private:

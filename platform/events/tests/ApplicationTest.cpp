@@ -131,6 +131,15 @@ TEST_F(ApplicationTest, OpensLinksLaterAndOnlyWithWhoKnowsThem) {
   EXPECT_EQ(delegate_->lastUrl.text(), "zelvar://feedback");
 }
 
+TEST_F(ApplicationTest, RemembersOnlyTheLatestLinks) {
+  onMain([&] {
+    UrlOpener& opener = app_->urlOpener();
+    for (int i = 0; i < 1000; ++i) opener.open(Url(QString("zelvar://%1").arg(i)));
+    EXPECT_LE(opener.opened().size(), 100);
+    EXPECT_EQ(opener.opened().last().text(), "zelvar://999");
+  });
+}
+
 TEST_F(ApplicationTest, TakesFilesFromOthersAsCopies) {
   const QString foreign = QString::fromStdString((folder_ / "a b.pdf").string());
   files::replace(foreign, "theirs");

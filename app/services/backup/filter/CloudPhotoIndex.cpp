@@ -185,7 +185,7 @@ void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset, const ZelvarFilePtr
   if (!sha.isNull() && isDoubtful(asset)) keys << contentKey(asset, sha);
   for (const QString& key : keys) {
     if (sent) {
-      sent_.insert(key);
+      sent_.insert(key, sent->fid());
     } else {
       addFastFilterString(key);
     }
@@ -193,11 +193,11 @@ void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset, const ZelvarFilePtr
 }
 
 /// What the cloud's new list lacks though it was sent before has been deleted, or the cloud has
-/// lost it.
-void CloudPhotoIndex::settleSent(const QSet<QString>& sentBefore) {
-  for (const QString& key : sentBefore) {
+/// lost it. What the service had already may have another date there, or another original.
+void CloudPhotoIndex::settleSent(const Sent& sentBefore, const QSet<QString>& listedIds) {
+  for (const auto& [key, id] : sentBefore.asKeyValueRange()) {
     if (!sent_.contains(key)) continue;
-    if (!listHas(key)) {
+    if (!listHas(key) && !listedIds.contains(id)) {
       unlisted_ << key;
       mayHaveLoss_ = true;
       continue;
@@ -369,7 +369,7 @@ void CloudPhotoIndex::doRefreshCloudAlbum() {
 }
 
 void CloudPhotoIndex::cloudAlbumAnswered(const ZelvarFileList& files, uint64_t removals,
-                                         const QSet<QString>& sentBefore, const Error& error) {
+                                         const Sent& sentBefore, const Error& error) {
   isRefreshing_ = false;
   if (error) {
     needsRefresh_ = true;
@@ -387,12 +387,14 @@ void CloudPhotoIndex::cloudAlbumAnswered(const ZelvarFileList& files, uint64_t r
   if (needsRefresh_) doRefreshCloudAlbum();
 }
 
-void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files, const QSet<QString>& sentBefore) {
+void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files, const Sent& sentBefore) {
   const QMultiHash<QString, CloudPhoto> before = std::exchange(cloudPhotosSet_, {});
   cloudPhotosSet_.reserve(files.size());
   cloudContents_.clear();
   cloudContents_.reserve(files.size());
+  QSet<QString> ids;
   for (const ZelvarFilePtr& file : files) {
+    if (!sentBefore.isEmpty()) ids << file->fid();
     const QByteArray original = originalSHA(*file);
     cloudPhotosSet_.insert(
         QString::number(file->ttime() / 1000) + '+' + QString::number(file->origSize()),
@@ -405,7 +407,7 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files, const QSet<QSt
   mayHaveLoss_ = mayHaveLoss_ ||
                  std::any_of(before.keyBegin(), before.keyEnd(),
                              [this](const QString& key) { return !cloudPhotosSet_.contains(key); });
-  settleSent(sentBefore);
+  settleSent(sentBefore, ids);
   askForLoss();
   changed_();
 }

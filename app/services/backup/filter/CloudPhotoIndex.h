@@ -20,6 +20,8 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
     backedUp,  // was in the cloud once; it may have been deleted there since
     inCloud,   // is in the cloud's current photo list
   };
+  /// Fast filter strings, each with the id of the file in the cloud.
+  using Sent = QHash<QString, QString>;
 
   /// `changed` is called on the queue when there is something new to match against.
   CloudPhotoIndex(platform::Queue queue, int64_t uin, platform::Block changed);
@@ -44,7 +46,7 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   /// Posts kCloudAlbumFetchFinishedNotification with the answer.
   void doRefreshCloudAlbum();
   /// `sentBefore` is what had been sent when the list was asked for.
-  void setCloudPhotos(const ZelvarFileList& files, const QSet<QString>& sentBefore = {});
+  void setCloudPhotos(const ZelvarFileList& files, const Sent& sentBefore = {});
   /// Files have left the cloud: nothing matches as inCloud until a newer list has come.
   void invalidateCloudPhotos();
   /// The cloud may have been put back from a backup, and this phone may have no other reason to
@@ -88,9 +90,9 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   void fastFilterAnswered(const QSet<QString>& keys, bool finished, const platform::Error& error);
   void storageFastFilterSet();
   void forgetBackedUp();
-  void cloudAlbumAnswered(const ZelvarFileList& files, uint64_t removals,
-                          const QSet<QString>& sentBefore, const platform::Error& error);
-  void settleSent(const QSet<QString>& sentBefore);
+  void cloudAlbumAnswered(const ZelvarFileList& files, uint64_t removals, const Sent& sentBefore,
+                          const platform::Error& error);
+  void settleSent(const Sent& sentBefore, const QSet<QString>& listedIds);
   void settleUnlisted();
   void retryLater();
 
@@ -108,7 +110,7 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   /// the cloud can tell later whether it has lost any of that.
   QSet<QString> cloudPhotosAndDownloadSet_;
   /// What was sent and no list has named yet.
-  QSet<QString> sent_;
+  Sent sent_;
   /// Of these, what has left the cloud before a list could name it.
   QSet<QString> unlisted_;
   Fetch fastFilterFetch_ = Fetch::missing;

@@ -353,6 +353,18 @@ TEST_F(Backup, ACompressedVideoLeavesNoCopyBehindAndIsKnownAfterAReinstall) {
   EXPECT_EQ(backup.checks(), 1U);
 }
 
+TEST_F(Backup, VideosThatBecomeTheSameWhenCompressedAreSentOnce) {
+  compressVideos(backup);
+  backup.switchBackupOn();
+  for (const std::string end : {"", "more"}) {
+    backup.addFile("clip" + end + ".mp4", samples::video(2) + end, 1'600'000'000);
+    backup.settle();
+  }
+  EXPECT_EQ(backup.checks(), 2U);
+  EXPECT_EQ(backup.cloudFiles().size(), 1U);
+  EXPECT_EQ(unbackup(), Names());
+}
+
 TEST_F(Backup, AVideoArrivesOnceThoughOnlyOneOfItsExportsSucceeds) {
   BackupPhone weak(world, {.transferFaults = 100});  // no answer confirms an upload
   ZVAlbumBackupManager& engine = weak.engine();

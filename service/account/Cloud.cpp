@@ -49,9 +49,9 @@ constexpr const char* kAccountTables = R"(
     user INTEGER NOT NULL, id TEXT NOT NULL, change INTEGER NOT NULL, starred INTEGER NOT NULL,
     deleted INTEGER NOT NULL, message BLOB NOT NULL, PRIMARY KEY (user, id)) WITHOUT ROWID;
   CREATE UNIQUE INDEX IF NOT EXISTS note_change ON note (user, change);
-  -- By their change times, the texts that notes have had.
-  CREATE TABLE IF NOT EXISTS note_text (
-    user INTEGER NOT NULL, note TEXT NOT NULL, time INTEGER NOT NULL,
+  -- By their change times, the texts that notes have had. Of the lost ones, only devices knew.
+  CREATE TABLE IF NOT EXISTS past_text (
+    user INTEGER NOT NULL, note TEXT NOT NULL, time INTEGER NOT NULL, lost INTEGER NOT NULL,
     PRIMARY KEY (user, note, time)) WITHOUT ROWID;
   -- Each start of the cloud, by a number of its own.
   CREATE TABLE IF NOT EXISTS run (place INTEGER PRIMARY KEY, id INTEGER NOT NULL UNIQUE);

@@ -68,8 +68,8 @@ void removeNote(Account& account, const zelvar::NoteDeleteMsgReq& request,
     zelvar::NoteItem gone;
     gone.mutable_basic_info()->set_note_id(id);
     gone.mutable_basic_info()->set_deleted(1);
-    gone.mutable_basic_info()->set_modify_time(known);
     keepNote(account, gone);
+    rememberLostText(account, id, known);
   }
 }
 
@@ -94,6 +94,7 @@ void modifyNote(Account& account, const zelvar::NoteModifyMsgReq& request,
   take(request, note);
   account.contents.expectRoom(note.ByteSizeLong());
   keepNote(account, note);
+  rememberLostText(account, request.note_id(), known);
   reply.set_version(note.basic_info().modify_time());
   account.feed.addNote(account.user, RecentFeed::Activity::changedNote, request.note_id());
 }
@@ -129,23 +130,25 @@ bool isLost(Account& account, std::string_view version) {
                                      base::toNumber<int64_t>(parts[1]).value_or(0)) == 0;
 }
 
-/// Each device brings the texts that this cloud lacks, also one that another device has brought,
-/// and somebody has changed or deleted since.
+/// Each device brings what it knows, which may be an earlier text than another has brought already,
+/// also when somebody has changed or deleted that one since.
 void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
                   zelvar::NoteReturnMsgRsp&) {
   zelvar::NoteItem note = request.note();
-  const zelvar::ItemBasicInfo& info = note.basic_info();
-  uint64_t currentTime = 0;  // of a deleted note, that of the text that was given up
-  int64_t lastChange = 0;
-  eachRow(query(account.database, "SELECT message, change FROM note WHERE user = ? AND id = ?",
-                account.user, info.note_id()),
-          [&](Row row) {
-            currentTime = storedNote(account, row.text()).basic_info().modify_time();
-            lastChange = row.number();
-          });
-  if (currentTime == info.modify_time() || !rememberText(account, info)) return;
+  const std::string id = note.basic_info().note_id();
+  const uint64_t time = note.basic_info().modify_time();
+  const auto newest = static_cast<uint64_t>(
+      number(account.database,
+             "SELECT ifnull(max(time), 0) FROM past_text WHERE user = ? AND note = ? AND lost",
+             account.user, id));
+  if (time <= newest || !rememberLostText(account, id, time)) return;
   // Changes since the loss have higher numbers than all that the device has heard of.
-  if (lastChange > changeIn(request.local_version())) return addNote(account, note);
+  const bool isChanged =
+      number(account.database, "SELECT count(*) FROM note WHERE user = ? AND id = ? AND change > ?",
+             account.user, id, changeIn(request.local_version())) != 0;
+  const std::optional<zelvar::NoteItem> current = lookUpNote(account, id);
+  const bool isNewText = isChanged && current && current->basic_info().modify_time() != newest;
+  if (isNewText) return addNote(account, note);
   account.contents.expectRoom(note.ByteSizeLong());
   keepNote(account, note);
 }
@@ -153,7 +156,8 @@ void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
 void listNotes(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
                zelvar::NoteInfoListGetMsgRsp& reply) {
   // The device brings back what it has, and then asks for all notes anew.
-  if (isLost(account, request.local_version())) return reply.set_finish_flag(true);
+  reply.set_lost(isLost(account, request.local_version()));
+  if (reply.lost()) return reply.set_finish_flag(true);
   const int64_t from = changeIn(request.local_version());
   const int limit = std::clamp(request.page_size(), 1, kMostNotesInPage);
   SQLite::Statement& rows = query(account.database,

@@ -70,6 +70,12 @@ void dropPictures(Account& account, const Ids& before, const Ids& now) {
   run(account.database, "DELETE FROM unused_picture WHERE since < ?", time - kUnusedLifeMs);
 }
 
+/// False when it was known.
+bool rememberText(Account& account, const std::string& note, uint64_t time, bool isLost) {
+  return run(account.database, "INSERT OR IGNORE INTO past_text VALUES (?, ?, ?, ?)", account.user,
+             note, time, isLost) != 0;
+}
+
 }  // namespace
 
 zelvar::NoteItem storedNote(Account& account, const std::string& message) {
@@ -112,7 +118,8 @@ void keepNote(Account& account, const zelvar::NoteItem& note) {
           [&](Row row) {
             const std::string replaced = row.text();
             before = picturesIn(replaced);
-            rememberText(account, storedNote(account, replaced).basic_info());
+            rememberText(account, info.note_id(),
+                         storedNote(account, replaced).basic_info().modify_time(), false);
           });
   const std::string message = note.SerializeAsString();
   run(account.database, "INSERT OR REPLACE INTO note VALUES (?, ?, ?, ?, ?, ?)", account.user,
@@ -121,9 +128,8 @@ void keepNote(Account& account, const zelvar::NoteItem& note) {
   dropPictures(account, before, picturesIn(message));
 }
 
-bool rememberText(Account& account, const zelvar::ItemBasicInfo& note) {
-  return run(account.database, "INSERT OR IGNORE INTO note_text VALUES (?, ?, ?)", account.user,
-             note.note_id(), note.modify_time()) != 0;
+bool rememberLostText(Account& account, const std::string& note, uint64_t time) {
+  return rememberText(account, note, time, true);
 }
 
 void addNote(Account& account, zelvar::NoteItem& note) {

@@ -20,8 +20,9 @@ zelvar::NoteItem findNote(Account& account, const std::string& id);
 /// A deleted note keeps its id, so that every device hears of it. Each change gives it the next
 /// number, which is the version of the list.
 void keepNote(Account& account, const zelvar::NoteItem& note);
-/// False when the note is known to have had this text before.
-bool rememberText(Account& account, const zelvar::ItemBasicInfo& note);
+/// For a text that a device has had, by its change time. False when this cloud has had it too; else
+/// it was lost, since an older copy of the cloud was put back.
+bool rememberLostText(Account& account, const std::string& note, uint64_t time);
 /// Keeps it as a new one, without a star, and writes its id and times into it.
 void addNote(Account& account, zelvar::NoteItem& note);
 

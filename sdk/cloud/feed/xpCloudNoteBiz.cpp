@@ -144,10 +144,9 @@ void xpCloudNoteBiz::requestPage(const Sync& sync) {
 }
 
 void xpCloudNoteBiz::usePage(Sync sync, const NoteInfoListGetMsgRsp& page) {
+  if (page.lost() && sync.version) return findLost(sync, "", memory_.get(sync.login).notes);
   const auto changes = cloud::ListChanges<NoteItem>::split(page.notes(), isDeleted);
   const cloud::VersionStep step{.from = sync.version, .to = page.server_version()};
-  const bool isLost = page.finish_flag() && changes.empty() && step.to.empty() && step.from;
-  if (isLost) return findLost(sync, "", memory_.get(sync.login).notes);
   const bool standsStill = changes.empty() && step.to == step.from.value_or("");
   Logger() << kLogName << "finish_flag:" << page.finish_flag() << ",server_version:" << step.to
            << ",note_add_list_count:" << changes.added->size()

@@ -47,6 +47,8 @@ TEST_F(NotesTest, NotesChangeOnEveryDevice) {
     ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
     EXPECT_EQ(news(), (Names{"changed", "-"}));
     EXPECT_EQ(news(), Names());
+    start();
+    EXPECT_EQ(news(), Names());
 
     // A device that has not heard of the change: neither text may go.
     modify.set_title("late");
@@ -71,6 +73,51 @@ TEST_F(NotesTest, NotesChangeOnEveryDevice) {
     detail.set_note_id(two);
     ada->ask<zelvar::NoteDetailMsgRsp>(14005, detail);
     EXPECT_EQ(ada->code(), 213004);
+  });
+}
+
+/// Texts are known by their change times. All are of one note, as devices knew it before an older
+/// copy of the cloud was put back.
+TEST_F(NotesTest, DevicesThatBringBackALostNoteLeaveItsLastTextOnly) {
+  steps([this] {
+    const auto titles = [this] {
+      zelvar::NoteInfoListGetMsgReq request;
+      request.set_page_size(10);
+      const auto list = ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+      std::multiset<std::string> found;
+      for (const auto& note : list.notes()) {
+        if (!note.basic_info().deleted()) found.insert(note.basic_info().title());
+      }
+      return found;
+    };
+    const auto bringBack = [&](uint64_t time) {
+      zelvar::NoteReturnMsgReq request;
+      request.set_local_version("5:1");
+      request.mutable_note()->mutable_basic_info()->set_note_id("plan");
+      request.mutable_note()->mutable_basic_info()->set_title(std::to_string(time));
+      request.mutable_note()->mutable_basic_info()->set_modify_time(time);
+      ada->ask<zelvar::NoteReturnMsgRsp>(14031, request);
+      EXPECT_EQ(ada->code(), 0);
+      return titles();
+    };
+    using Titles = std::multiset<std::string>;
+    EXPECT_EQ(bringBack(10), Titles{"10"});
+    EXPECT_EQ(bringBack(30), Titles{"30"}) << "of a device that knew more";
+    EXPECT_EQ(bringBack(20), Titles{"30"}) << "of one that knew less";
+
+    zelvar::NoteModifyMsgReq modify;
+    modify.set_note_id("plan");
+    modify.set_title("new");
+    modify.set_modify_time(30);
+    modify.set_modify_time(ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify).version());
+    EXPECT_EQ(bringBack(25), Titles{"new"});
+    EXPECT_EQ(bringBack(40), (Titles{"new", "40"})) << "whoever wrote the new text had not read it";
+
+    zelvar::NoteDeleteMsgReq remove;
+    remove.add_note_ids("plan");
+    remove.add_modify_times(modify.modify_time());
+    ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+    for (const uint64_t time : {10, 35, 40}) EXPECT_EQ(bringBack(time), Titles{"40"});
   });
 }
 

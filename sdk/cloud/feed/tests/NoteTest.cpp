@@ -144,16 +144,15 @@ TEST_F(Notes, AServiceThatMakesNoProgressIsNotAskedForEver) {
 TEST_F(Notes, AreKeptUntilAServiceThatHasLostThemHasThemAgain) {
   add(2);
   fetch();
-  context->on<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp>(14030,
-                                                            [&](const auto& request, auto& page) {
-                                                              page.set_finish_flag(true);
-                                                              if (!request.local_version().empty())
-                                                                return 0;
-                                                              for (const NoteItem& note : changes)
-                                                                *page.add_notes() = note;
-                                                              page.set_server_version("new");
-                                                              return 0;
-                                                            });
+  context->on<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp>(
+      14030, [&](const auto& request, auto& page) {
+        page.set_finish_flag(true);
+        page.set_lost(!request.local_version().empty());
+        if (page.lost()) return 0;
+        for (const NoteItem& note : changes) *page.add_notes() = note;
+        page.set_server_version("new");
+        return 0;
+      });
   changes.pop_back();
   context->on<NoteReturnMsgReq, NoteReturnMsgRsp>(14031, [&](const auto& request, auto&) {
     if (code == 0) changes.push_back(request.note());

@@ -381,7 +381,10 @@ class SharedNotebook : public TroubledPhone {
     Editor* const editor = any();
     if (!editor) return;
     const bool isDropped = draw(2) == 0;
-    if (editor->isDraft && !isDropped) saved_ << wordsOf(editor->text).last();
+    if (editor->isDraft && !isDropped) {
+      saved_ << wordsOf(editor->text).last();
+      ours_.emplace_back(editor->note->note(), saved_.last());
+    }
     phone.run([&] {
       isDropped ? editor->note->dropDraft() : notes().saveDraft(editor->note->draftId());
     });

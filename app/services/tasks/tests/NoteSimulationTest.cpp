@@ -46,13 +46,11 @@ class TroubledPhone : public TaskPhone {
     fullDisk_.emplace();
   }
 
-  void restartPhone() {
-    // The user is told not to close the app before there is room.
-    if (fullDisk_) {
-      fullDisk_.reset();
-      world.machine.runFor(5s);
-    }
-    phone.restart();
+  /// The user is told not to close the app before there is room.
+  void makeRoom() {
+    if (!fullDisk_) return;
+    fullDisk_.reset();
+    world.machine.runFor(5s);
   }
 
   void spoilAnswer() {
@@ -246,7 +244,8 @@ class Notebook : public TroubledPhone {
   }
 
   void restart() {
-    restartPhone();
+    makeRoom();
+    phone.restart();
     for (Note& note : notes_) shut(note, false);
     list_.clear();
   }
@@ -336,10 +335,14 @@ class SharedNotebook : public TroubledPhone {
 
   void save(Editor& editor) {
     if (!std::exchange(editor.isDraft, false)) editor.text += ' ' + newWord("mine");
-    saved_ << wordsOf(editor.text).last();
     phone.run([&] { editor.note->saveNoteWithTitle("title", editor.text, {}); });
     unfinished<ZVNoteTaskManager>();
-    ours_.emplace_back(editor.note->note(), wordsOf(editor.text).last());
+    remember(editor);
+  }
+
+  void remember(const Editor& editor) {
+    saved_ << wordsOf(editor.text).last();
+    ours_.emplace_back(editor.note->note(), saved_.last());
   }
 
   void write() { save(editors_.emplace_back(std::make_shared<ZelvarNoteWrapper>(nullptr))); }
@@ -381,10 +384,7 @@ class SharedNotebook : public TroubledPhone {
     Editor* const editor = any();
     if (!editor) return;
     const bool isDropped = draw(2) == 0;
-    if (editor->isDraft && !isDropped) {
-      saved_ << wordsOf(editor->text).last();
-      ours_.emplace_back(editor->note->note(), saved_.last());
-    }
+    if (editor->isDraft && !isDropped) remember(*editor);
     phone.run([&] {
       isDropped ? editor->note->dropDraft() : notes().saveDraft(editor->note->draftId());
     });
@@ -426,10 +426,15 @@ class SharedNotebook : public TroubledPhone {
   }
 
   void restart() {
-    restartPhone();
+    makeRoom();
     for (const Editor& each : editors_) {
-      if (each.isDraft) saved_ << wordsOf(each.text).last();
+      if (each.isDraft) remember(each);
     }
+    // The next login does not know which notes had other ids before.
+    phone.run([&] {
+      for (auto& [note, word] : ours_) note = notes().withCurrentId(note);
+    });
+    phone.restart();
     editors_.clear();
     list_.clear();
   }

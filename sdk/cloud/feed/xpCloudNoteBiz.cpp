@@ -215,7 +215,7 @@ void xpCloudNoteBiz::checkUploadNote(std::unique_ptr<NotePreUploadMsgReq> reques
 
 void xpCloudNoteBiz::addNote(std::unique_ptr<NoteAddMsgReq> request,
                              cloud::ResponseBlock<NoteAddMsgRsp> block) {
-  save(kAddNote, std::move(request), std::move(block),
+  save(kAddNote, std::move(request), 0, std::move(block),
        [](const NoteAddMsgRsp& added, ItemBasicInfo& info) {
          info.set_note_id(added.note_id());
          info.set_create_time(added.create_time());
@@ -255,7 +255,8 @@ void xpCloudNoteBiz::showDeleted(const Login& login, const NoteDeleteMsgRsp& res
 void xpCloudNoteBiz::modifyNote(std::unique_ptr<NoteModifyMsgReq> request,
                                 cloud::ResponseBlock<NoteModifyMsgRsp> block) {
   const std::string id = request->note_id();
-  save(kModifyNote, std::move(request), std::move(block),
+  const uint64_t replaced = request->modify_time();
+  save(kModifyNote, std::move(request), replaced, std::move(block),
        [id](const NoteModifyMsgRsp& changed, ItemBasicInfo& info) {
          info.set_note_id(id);
          info.set_modify_time(changed.version());
@@ -265,33 +266,34 @@ void xpCloudNoteBiz::modifyNote(std::unique_ptr<NoteModifyMsgReq> request,
 /// The network may go before the next sync. The note would then be shown, and edited, as it was.
 template <class Request, class Response, class Complete>
 void xpCloudNoteBiz::save(const Command<Request, Response>& command,
-                          std::unique_ptr<Request> request, cloud::ResponseBlock<Response> block,
-                          Complete complete) {
+                          std::unique_ptr<Request> request, uint64_t replaced,
+                          cloud::ResponseBlock<Response> block, Complete complete) {
   const Login login = cloud::currentLogin();
   const auto held = std::make_shared<std::unique_ptr<Request>>(std::move(request));
   loadNoteList(login, [=, this](const NoteList&, int) {
-    const Memory sent = memory_.get(login);
+    const uint64_t revision = memory_.get(login).revision;
     const auto onResponse = [=, this, note = noteIn(**held)](int code, const auto& response) {
       if (code != 0) return block(Response::default_instance(), code);
       NoteItem saved = note;
       complete(*response, *saved.mutable_basic_info());
       const bool isTold = saved.basic_info().modify_time() != 0;
-      if (isTold) showSaved(login, sent, std::move(saved));
+      if (isTold) showSaved(login, revision, replaced, std::move(saved));
       block(*response, 0);
     };
     xpNetService::sendRecv(command, std::move(*held), onResponse, login);
   });
 }
 
-void xpCloudNoteBiz::showSaved(const Login& login, const Memory& sent, NoteItem note) {
+void xpCloudNoteBiz::showSaved(const Login& login, uint64_t revision, uint64_t replaced,
+                               NoteItem note) {
   memory_.with(login, [&](Memory& memory) {
     if (!memory.notes) return;
     const auto before = noteWith(idOf(note), memory.notes);
-    const auto known = noteWith(idOf(note), sent.notes);
-    const bool isAsSent =
-        before && known && before->basic_info().modify_time() == known->basic_info().modify_time();
-    // A page merged meanwhile may show a later state; then the next sync brings the note.
-    if (memory.revision != sent.revision && !isAsSent) return;
+    // The list may show a later state, or the last copy of a text that the service has lost. Then
+    // the next sync brings the note.
+    const bool isNext =
+        before ? before->basic_info().modify_time() == replaced : memory.revision == revision;
+    if (!isNext) return;
     if (before) keepRest(*before, note);
     const cloud::ListChanges<NoteItem> changes{
         .added = cloud::makeList<NoteItem>({std::make_shared<const NoteItem>(std::move(note))})};

@@ -86,12 +86,14 @@ class xpCloudNoteBiz {
   /// `lost` are the phone's notes that no page up to the version has shown as they are here.
   void findLost(const Sync& sync, const std::string& version, const cloud::NoteList& lost);
   void bringBack(Sync sync, const cloud::NoteList& lost, size_t next);
-  /// `complete` puts what the response tells into the note that the request describes.
+  /// `replaced` is the modification time of the text that was edited. `complete` puts what the
+  /// response tells into the note that the request describes.
   template <class Request, class Response, class Complete>
   void save(const cloud::Command<Request, Response>& command, std::unique_ptr<Request> request,
-            cloud::ResponseBlock<Response> block, Complete complete);
-  /// `sent` is the memory as it was when the request went out.
-  void showSaved(const cloud::Login& login, const Memory& sent, zelvar::NoteItem note);
+            uint64_t replaced, cloud::ResponseBlock<Response> block, Complete complete);
+  /// `revision` is that of the memory when the request went out.
+  void showSaved(const cloud::Login& login, uint64_t revision, uint64_t replaced,
+                 zelvar::NoteItem note);
   void showDeleted(const cloud::Login& login, const zelvar::NoteDeleteMsgRsp& response);
 
   cloud::PerLogin<Memory> memory_;

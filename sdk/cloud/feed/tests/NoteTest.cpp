@@ -286,10 +286,31 @@ TEST_F(Notes, WhatWasSavedShowsAlsoWhenAListWithoutItCameMeanwhile) {
   const Lines changed = saveDuringSync([] {
     auto request = std::make_unique<NoteModifyMsgReq>();
     request->set_note_id("a");
+    request->set_modify_time(1);
     request->set_title("second");
     notes().modifyNote(std::move(request), [](auto&, int) {});
   });
   EXPECT_THAT(changed, ElementsAre("second"));
+}
+
+/// The service was put back from an older copy: this phone may have the last copy of "later".
+TEST_F(Notes, AnEditOfAnOlderTextDoesNotTakeThePlaceOfALaterOne) {
+  change("a", "later");
+  changes.back().mutable_basic_info()->set_modify_time(2);
+  fetch();
+  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& response) {
+    response.set_version(3);
+    return 0;
+  });
+  run([] {
+    auto request = std::make_unique<NoteModifyMsgReq>();
+    request->set_note_id("a");
+    request->set_modify_time(1);
+    request->set_title("older, edited");
+    notes().modifyNote(std::move(request), [](auto&, int) {});
+  });
+  fetch();
+  EXPECT_THAT(titles(early), ElementsAre("later"));
 }
 
 TEST_F(Notes, WhatWasDeletedIsGoneWithoutAnotherSync) {

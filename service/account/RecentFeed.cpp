@@ -35,8 +35,8 @@ RecentFeed::RecentFeed(base::Database& database, Tree& tree) : database_(databas
   database_.execute(kRecentFeedTables);
 }
 
-/// Clients show an entry that begins with a photo or video as tiles without names: other files have
-/// entries of their own.
+/// Only what has one subject shares an entry. Clients show one that begins with a photo or video as
+/// tiles without names, so other files have a subject of their own.
 void RecentFeed::add(Activity activity, const Entry& entry) {
   const int64_t place = activity == Activity::uploaded ? entry.parent : 0;
   const bool isMedia = entry.kind == FileKind::picture || entry.kind == FileKind::film;

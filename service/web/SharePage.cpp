@@ -1,5 +1,6 @@
 #include "service/web/SharePage.h"
 
+#include "base/Digest.h"
 #include "base/Log.h"
 #include "platform/foundation/text/FileSize.h"
 #include "service/account/Cloud.h"
@@ -102,13 +103,18 @@ bool isInClient(const base::HttpRequest& request) {
 
 constexpr auto kOwnLinksPath = "/share-links/";
 /// A form that is sent leaves the old list in the history, for the next step back.
-constexpr auto kEndWithoutHistory = R"(<script>
+constexpr auto kEndWithoutHistory = R"(
 document.addEventListener('submit', event => {
   event.preventDefault();
   fetch(event.target.action, {method: 'POST'}).finally(() => location.reload());
 });
-</script>
 )";
+
+/// The page shows names that others have given, so this script alone may run.
+std::string policyOfOwnLinks() {
+  const QByteArray digest = QByteArray::fromStdString(base::sha256(kEndWithoutHistory)).toBase64();
+  return kPolicy + ("; connect-src 'self'; script-src 'sha256-" + digest.toStdString() + "'");
+}
 
 std::string ownLink(const SharedLink& link) {
   std::string names = escaped(link.names.front().empty() ? "无标题" : link.names.front());
@@ -132,9 +138,10 @@ base::HttpResponse ownLinks(const Web::Context& context, const base::HttpRequest
     return sharePage(200, "分享链接",
                      "<p>没有正在分享的链接。分享文件后，可以在这里结束分享。</p>\n");
   }
-  return sharePage(200, "分享链接",
-                   "<ul class=\"items\">\n" + list + "</ul>\n" + kEndWithoutHistory,
-                   std::string(kPolicy) + "; script-src 'unsafe-inline'; connect-src 'self'");
+  return sharePage(
+      200, "分享链接",
+      "<ul class=\"items\">\n" + list + "</ul>\n<script>" + kEndWithoutHistory + "</script>",
+      policyOfOwnLinks());
 }
 
 base::HttpResponse answer(const Cloud& cloud, const base::HttpRequest& request) {

@@ -172,7 +172,8 @@ QString cleanHtml(const QString& html, const QStringList& localPictures) {
   // The parser aborts on some mixtures of these with tables.
   const QString known = veiled(html, "svg|math|select|template|isindex|frameset");
   // Formats that a paragraph leaves open are opened again in each one that follows, which makes
-  // 16 MB of a hostile note of 20 KB. Real pages, however untidy, need half of this memory.
+  // 16 MB of a hostile note of 20 KB. Real pages, however untidy, need half of this memory. The
+  // exception passes through the parser, which is C and holds nothing but this memory.
   const size_t size = (1 << 20) + 32 * static_cast<size_t>(html.size());
   const auto space = std::make_unique_for_overwrite<std::byte[]>(size);
   try {

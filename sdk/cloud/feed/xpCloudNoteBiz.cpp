@@ -292,7 +292,7 @@ void xpCloudNoteBiz::showSaved(const Login& login, uint64_t revision, uint64_t r
     // The list may show a later state, or the last copy of a text that the service has lost. Then
     // the next sync brings the note.
     const bool isNext =
-        before ? before->basic_info().modify_time() == replaced : memory.revision == revision;
+        before ? before->basic_info().modify_time() <= replaced : memory.revision == revision;
     if (!isNext) return;
     if (before) keepRest(*before, note);
     const cloud::ListChanges<NoteItem> changes{

@@ -257,7 +257,7 @@ TEST_F(Notes, WhatWasSavedShowsAlsoWhenAListWithoutItCameMeanwhile) {
     return 0;
   });
   context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& response) {
-    response.set_version(2);
+    response.set_version(3);
     return 0;
   });
   const auto saveDuringSync = [this](base::Block save) {
@@ -286,7 +286,7 @@ TEST_F(Notes, WhatWasSavedShowsAlsoWhenAListWithoutItCameMeanwhile) {
   const Lines changed = saveDuringSync([] {
     auto request = std::make_unique<NoteModifyMsgReq>();
     request->set_note_id("a");
-    request->set_modify_time(1);
+    request->set_modify_time(2);  // of an earlier save whose answer was lost
     request->set_title("second");
     notes().modifyNote(std::move(request), [](auto&, int) {});
   });

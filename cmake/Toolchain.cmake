@@ -9,6 +9,7 @@ add_compile_options(-fPIC -pipe)
 # Debug information is more than half of a build folder; packed, it is half of that.
 add_link_options(-fuse-ld=lld -Wl,--compress-debug-sections=zlib)
 
+set(ZELVAR_BATCH "" CACHE STRING "How many sources are compiled at a time; none for each alone")
 set(ZELVAR_SANITIZE "" CACHE STRING "Sanitizers, comma separated: address,undefined or thread")
 
 if(NOT CMAKE_BUILD_TYPE)
@@ -35,7 +36,7 @@ endif()
 add_library(zelvar_warnings INTERFACE)
 target_compile_options(zelvar_warnings INTERFACE
     -Wall -Wextra -Werror -Wno-missing-field-initializers -Wnon-virtual-dtor
-    $<$<BOOL:${CMAKE_UNITY_BUILD}>:-Wno-subobject-linkage>
+    $<$<BOOL:${ZELVAR_BATCH}>:-Wno-subobject-linkage>
     -Wno-restrict -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread)
 
 if(ZELVAR_SANITIZE)

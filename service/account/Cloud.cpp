@@ -59,9 +59,13 @@ constexpr const char* kAccountTables = R"(
     id TEXT PRIMARY KEY, user INTEGER NOT NULL, md5 BLOB NOT NULL, sha BLOB, size INTEGER);
   CREATE INDEX IF NOT EXISTS note_picture_md5 ON note_picture (user, md5);
   CREATE INDEX IF NOT EXISTS note_picture_sha ON note_picture (sha);
-  -- Those that no note names any more, and since when.
+  CREATE TABLE IF NOT EXISTS shown_picture (
+    id TEXT NOT NULL, user INTEGER NOT NULL, note TEXT NOT NULL, PRIMARY KEY (id, user, note))
+    WITHOUT ROWID;
+  -- Those that no note shows any more, and since when.
   CREATE TABLE IF NOT EXISTS unused_picture (id TEXT PRIMARY KEY, since INTEGER NOT NULL)
     WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS unused_picture_since ON unused_picture (since);
   CREATE TABLE IF NOT EXISTS picture_group (
     user INTEGER NOT NULL, id INTEGER NOT NULL, name TEXT NOT NULL, created INTEGER NOT NULL,
     modified INTEGER NOT NULL, cover TEXT NOT NULL, PRIMARY KEY (user, id)) WITHOUT ROWID;
@@ -123,7 +127,7 @@ class Cloud::Model {
       tree_.renewKinds();
       contents_.noteUnread();
       Account all = accountOf(kNobody);
-      dropUnshownPictures(all);
+      noteShownPictures(all);
     });
     noteAddress();
   }

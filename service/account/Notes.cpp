@@ -41,23 +41,29 @@ Ids picturesIn(std::string_view message) {
   return ids;
 }
 
-/// Other users' notes count too: a note that was shared is copied with its pictures' addresses.
-bool isShown(Account& account, const std::string& picture) {
-  return number(account.database,
-                "SELECT EXISTS (SELECT 1 FROM note WHERE deleted = 0 AND instr(message, ?))",
-                Blob{picture}) != 0;
+void showPicture(Account& account, uint64_t user, const std::string& note, const std::string& id) {
+  run(account.database,
+      "INSERT OR IGNORE INTO shown_picture SELECT id, ?, ? FROM note_picture WHERE id = ?", user,
+      note, id);
 }
 
 /// Nobody gets a picture that is no longer shown. It stays for a while, since a device that has not
-/// heard of the change may still bring a text with it.
-void dropPictures(Account& account, const Ids& before, const Ids& now) {
+/// heard of the change may still bring a text with it. Other users' notes count too: a note that
+/// was shared is copied with its pictures' addresses.
+void changePictures(Account& account, const std::string& note, const Ids& before, const Ids& now) {
   const int64_t time = base::clock().wallMs();
   for (const std::string& id : now) {
+    showPicture(account, account.user, note, id);
     run(account.database, "DELETE FROM unused_picture WHERE id = ?", id);
   }
   for (const std::string& id : before) {
-    if (now.contains(id) || isShown(account, id)) continue;
-    run(account.database, "INSERT OR IGNORE INTO unused_picture VALUES (?, ?)", id, time);
+    if (now.contains(id)) continue;
+    run(account.database, "DELETE FROM shown_picture WHERE id = ? AND user = ? AND note = ?", id,
+        account.user, note);
+    run(account.database,
+        "INSERT OR IGNORE INTO unused_picture SELECT id, ? FROM note_picture WHERE id = ? "
+        "AND id NOT IN (SELECT id FROM shown_picture WHERE id = ?)",
+        time, id, id);
   }
   eachRow(query(account.database,
                 "DELETE FROM note_picture WHERE id IN "
@@ -78,7 +84,7 @@ bool rememberText(Account& account, const std::string& note, uint64_t time, bool
 
 }  // namespace
 
-zelvar::NoteItem storedNote(Account& account, const std::string& message) {
+zelvar::NoteItem storedNote(const Account& account, const std::string& message) {
   zelvar::NoteItem note;
   note.ParseFromString(message);
   const auto renew = [&](std::string* text) { *text = withPort(*text, account.links.address()); };
@@ -91,7 +97,7 @@ zelvar::NoteItem storedNote(Account& account, const std::string& message) {
   return note;
 }
 
-std::optional<zelvar::NoteItem> lookUpNote(Account& account, const std::string& id) {
+std::optional<zelvar::NoteItem> lookUpNote(const Account& account, const std::string& id) {
   std::optional<zelvar::NoteItem> note;
   eachRow(
       query(account.database, "SELECT message FROM note WHERE user = ? AND id = ? AND deleted = 0",
@@ -125,7 +131,7 @@ void keepNote(Account& account, const zelvar::NoteItem& note) {
   run(account.database, "INSERT OR REPLACE INTO note VALUES (?, ?, ?, ?, ?, ?)", account.user,
       info.note_id(), change, info.star() == 1 ? info.star_time() : 0, info.deleted(),
       Blob{message});
-  dropPictures(account, before, picturesIn(message));
+  changePictures(account, info.note_id(), before, picturesIn(message));
 }
 
 bool rememberLostText(Account& account, const std::string& note, uint64_t time) {
@@ -185,18 +191,19 @@ bool acceptNotePicture(Account& account, const std::string& id, std::string_view
   return true;
 }
 
-void dropUnshownPictures(Account& account) {
-  Ids shown;
-  eachRow(query(account.database, "SELECT message FROM note WHERE deleted = 0"),
-          [&](Row row) { shown.merge(picturesIn(row.text())); });
-  Ids all;
-  eachRow(query(account.database, "SELECT id FROM note_picture"),
-          [&](Row row) { all.insert(row.text()); });
-  for (const std::string& id : all) {
-    if (shown.contains(id)) continue;
-    run(account.database, "INSERT OR IGNORE INTO unused_picture VALUES (?, ?)", id,
-        base::clock().wallMs());
-  }
+void noteShownPictures(Account& account) {
+  eachRow(query(account.database, "SELECT user, id, message FROM note WHERE deleted = 0"),
+          [&](Row row) {
+            const uint64_t user = row.user();
+            const std::string note = row.text();
+            for (const std::string& id : picturesIn(row.text())) {
+              showPicture(account, user, note, id);
+            }
+          });
+  run(account.database,
+      "INSERT OR IGNORE INTO unused_picture SELECT id, ? FROM note_picture "
+      "WHERE id NOT IN (SELECT id FROM shown_picture)",
+      base::clock().wallMs());
 }
 
 std::optional<Download> notePictureAt(Account& account, std::string_view path) {

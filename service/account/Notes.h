@@ -13,9 +13,9 @@ namespace service {
 /// Notes and their pictures, for whoever has an Account.
 
 /// From its row, with its pictures at the cloud's current address.
-zelvar::NoteItem storedNote(Account& account, const std::string& message);
+zelvar::NoteItem storedNote(const Account& account, const std::string& message);
 /// For what is missing or deleted the first gives nullopt; the second refuses.
-std::optional<zelvar::NoteItem> lookUpNote(Account& account, const std::string& id);
+std::optional<zelvar::NoteItem> lookUpNote(const Account& account, const std::string& id);
 zelvar::NoteItem findNote(Account& account, const std::string& id);
 /// A deleted note keeps its id, so that every device hears of it. Each change gives it the next
 /// number, which is the version of the list.
@@ -32,8 +32,8 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture);
 /// False unless these are the announced bytes and `store` has kept them.
 bool acceptNotePicture(Account& account, const std::string& id, std::string_view bytes,
                        const std::function<bool()>& store);
-/// Lets go of all pictures that no note shows.
-void dropUnshownPictures(Account& account);
+/// For notes that an older program has written: which pictures they show. Lets go of all others.
+void noteShownPictures(Account& account);
 /// For a path "/note_pic/<id>/<longer side, or 0 for the picture itself>".
 std::optional<Download> notePictureAt(Account& account, std::string_view path);
 

@@ -18,19 +18,29 @@ namespace {
 using StoredContentsTest = CloudTest;
 
 TEST_F(StoredContentsTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
-  std::string picture;
+  const auto addPicture = [&](const std::string& pixels) {
+    zelvar::NotePreUploadMsgReq announce;
+    announce.add_pics()->set_pic_md5(base::md5(pixels));
+    const std::string id = ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0).pic_id();
+    EXPECT_TRUE(cloud->addNotePicture(id, pixels, [] { return true; }));
+    return "/note_pic/" + id + "/0";
+  };
+  std::string shown;
+  std::string unshown;
+  zelvar::NoteDeleteMsgReq remove;
   steps([&] {
     ada->addFile(ada->root(), "a.avif", "photo");
-    zelvar::NotePreUploadMsgReq announce;
-    announce.add_pics()->set_pic_md5(base::md5("pixels"));
-    picture = ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0).pic_url();
-    const std::string id = picture.substr(0, picture.rfind('/'));
-    EXPECT_TRUE(cloud->addNotePicture(id.substr(id.rfind('/') + 1), "pixels", [] { return true; }));
-    picture = picture.substr(picture.find("/note_pic/"));
-    EXPECT_TRUE(cloud->download(picture, ""));
+    shown = addPicture("shown");
+    unshown = addPicture("unshown");
+    zelvar::NoteAddMsgReq note;
+    note.mutable_html_text()->set_html_content("<img src=\"http://x:1" + shown + "\">");
+    remove.add_note_ids(ada->ask<zelvar::NoteAddMsgRsp>(14001, note).note_id());
+    EXPECT_TRUE(cloud->download(unshown, ""));
     cloud.reset();
     base::Database(Cloud::databasePath(folder.path()))
-        .execute("UPDATE entry SET kind = 5 WHERE name = 'a.avif'; PRAGMA user_version = 1");
+        .execute(
+            "UPDATE entry SET kind = 5 WHERE name = 'a.avif'; DROP TABLE shown_picture; "
+            "PRAGMA user_version = 1");
     start();
     cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
                      .read =
@@ -41,7 +51,10 @@ TEST_F(StoredContentsTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
   });
   machine.runFor(1min);
   steps([&] {
-    EXPECT_FALSE(cloud->download(picture, "")) << "no note shows it";
+    EXPECT_FALSE(cloud->download(unshown, ""));
+    EXPECT_TRUE(cloud->download(shown, ""));
+    ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+    EXPECT_FALSE(cloud->download(shown, ""));
     EXPECT_EQ(pictureWidths(), std::vector{640u});
     cloud->setStore({});
   });

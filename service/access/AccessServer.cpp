@@ -137,7 +137,7 @@ std::vector<AccessReply> spoilt(AccessReply reply, const std::optional<AccessFau
 AccessServer::AccessServer(Cloud& cloud, Keys keys)
     : cloud_(cloud),
       fixedKey_(std::move(keys.fixedKey)),
-      tickets_(std::move(keys.ticketSecret), std::bind_front(&Cloud::isTicketUsedUp, &cloud)) {}
+      tickets_(std::move(keys.ticketSecret), std::bind_front(&Cloud::loginSeal, &cloud)) {}
 
 const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::commands() {
   static const std::map<std::string, Handler, std::less<>> all = {
@@ -388,7 +388,7 @@ void AccessServer::addConfig(const Call& call, Result& result) {
 // Signing in.
 
 std::string AccessServer::authorise(uint64_t user) const {
-  return tickets_.issue(TicketKind::authorisation, user, kCodeLife);
+  return tickets_.issue(TicketKind::authorisation, tickets_.begin(user), kCodeLife);
 }
 
 std::optional<std::string> AccessServer::renewAccessToken(std::string_view refreshToken) const {
@@ -435,7 +435,7 @@ AccessServer::Result AccessServer::loginWithoutAccount(const Call& call) {
   if (!agreement) return {.code = code::kSignInAgain};
   QelCmdLoginNoUinRsp key;
   key.public_serverkey = agreement->publicKey;
-  Result result{.data = ulvo_symmetry_encrypt2(packed(newB2(0)), agreement->key)};
+  Result result{.data = ulvo_symmetry_encrypt2(packed(newB2(tickets_.begin(0))), agreement->key)};
   result.extra.put("qel.loginnouin", key);
   return result;
 }
@@ -475,7 +475,7 @@ AccessServer::Result AccessServer::getAnonymousUid(const Call& call) {
   if (!agreement) return {.code = code::kSignInAgain};
   QelCmdGetAnonymousUidBusiRsp reply;
   reply.uid = base::toHex(base::random().bytes(8));
-  reply.b2Rsp = newB2(0);
+  reply.b2Rsp = newB2(tickets_.begin(0));
   QelCmdGetAnonyUidExtraRsp key;
   key.public_serverkey = agreement->publicKey;
   Result result{.data = ulvo_symmetry_encrypt2(packed(reply), agreement->key)};
@@ -487,7 +487,7 @@ AccessServer::Result AccessServer::getWid(const Call& call) {
   const auto request = opened<QelCloudCmdGetWidReq>(call.request.BusiBuff);
   const auto agreement = agreeOnKey(request.pubKey);
   if (!agreement) return {.code = code::kSignInAgain};
-  const QelCmdLoginRsp login = newB2(0);
+  const QelCmdLoginRsp login = newB2(tickets_.begin(0));
   QelCloudCmdGetB2Rsp ticket;
   ticket.B2 = login.B2;
   ticket.GTKEY_B2 = login.GTKEY_B2;

@@ -82,6 +82,9 @@ constexpr const char* kAccountTables = R"(
 /// Values of the service itself stand beside those of the users.
 constexpr uint64_t kNobody = 0;
 
+constexpr auto kLoginSeal = "login.seal";
+constexpr size_t kLoginSealSize = 16;
+
 std::unordered_map<uint32_t, Command> allCommands() {
   std::unordered_map<uint32_t, Command> all;
   for (const auto& subject :
@@ -358,13 +361,23 @@ bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder, in
   return isTheirs;
 }
 
-bool Cloud::isTicketUsedUp(const std::string& ticket) const {
-  bool isUsed = false;
-  model_->read([&](const Account& account) {
-    isUsed = number(account.database, "SELECT count(*) FROM used_ticket WHERE digest = ?",
-                    Blob{base::sha1(ticket)}) > 0;
+std::optional<std::string> Cloud::loginSeal(uint64_t user, const std::string& login) const {
+  std::optional<std::string> seal;
+  model_->read([&](Account account) {
+    const int64_t ends =
+        number(account.database, "SELECT count(*) FROM used_ticket WHERE digest = ?",
+               Blob{base::sha1(login)});
+    if (ends > 0) return;
+    account.user = user;
+    seal = value(account, kLoginSeal).value_or("");
   });
-  return isUsed;
+  return seal;
+}
+
+void Cloud::endLogins(uint64_t user) {
+  model_->with(user, [](Account& account) {
+    setValue(account, kLoginSeal, base::random().bytes(kLoginSealSize));
+  });
 }
 
 std::optional<Upload> Cloud::upload(const std::string& checkKey) const {

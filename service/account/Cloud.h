@@ -100,7 +100,10 @@ class Cloud {
 
   /// Notes that the ticket is used up until it expires. False when another holder did so before.
   bool useUpTicket(const std::string& ticket, const std::string& holder, int64_t expiryMs);
-  bool isTicketUsedUp(const std::string& ticket) const;
+  /// What the user's tickets are sealed with; nullopt for a login that was used up.
+  std::optional<std::string> loginSeal(uint64_t user, const std::string& login) const;
+  /// Signs the user out everywhere.
+  void endLogins(uint64_t user);
 
   // For the endpoints that take in and hand out content. They keep it by its digest.
 

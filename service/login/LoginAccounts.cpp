@@ -20,6 +20,10 @@ constexpr const char* kSchema = R"(
     uin INTEGER NOT NULL, guid BLOB NOT NULL, secret BLOB NOT NULL, PRIMARY KEY (uin, guid));
 )";
 
+QByteArray keyOf(const QByteArray& password, uint32_t uin) {
+  return PasswordBlock::keyFor(AuthexMd5HashBuffer(password), uin);
+}
+
 std::optional<LoginAccount> accountIn(SQLite::Statement& rows) {
   std::optional<LoginAccount> found;
   eachRow(rows, [&](Row row) {
@@ -55,7 +59,7 @@ LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud, ba
 uint32_t LoginAccounts::add(LoginAccount account, const QByteArray& password) {
   if (account.uin == 0) account.uin = freeNumber();
   account.phone = plainPhone(account.phone);
-  account.passwordKey = PasswordBlock::keyFor(AuthexMd5HashBuffer(password), account.uin);
+  account.passwordKey = keyOf(password, account.uin);
   // The cloud first: a kill in between leaves an unused number, not a login to nowhere.
   cloud_.addUser(account.uin, account.nickname.toStdString());
   update(account);
@@ -67,6 +71,16 @@ void LoginAccounts::update(const LoginAccount& account) {
       account.name.toStdString(), account.phone.toStdString(), account.nickname.toStdString(),
       Blob{viewOf(account.passwordKey)}, account.hasPassword, account.isLocked,
       account.wrongPasswords);
+}
+
+/// The logins end first: a kill in between leaves a password that can be reset again.
+void LoginAccounts::resetPassword(uint32_t uin, const QByteArray& password) {
+  LoginAccount account = find(uin).value();
+  cloud_.endLogins(uin);
+  account.passwordKey = keyOf(password, uin);
+  account.hasPassword = true;
+  account.wrongPasswords = 0;
+  update(account);
 }
 
 std::optional<LoginAccount> LoginAccounts::find(uint32_t uin) {

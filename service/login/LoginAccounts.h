@@ -37,6 +37,10 @@ class LoginAccounts {
   /// is replaced.
   uint32_t add(LoginAccount account, const QByteArray& password);
   void update(const LoginAccount& account);
+  /// Signs the user out everywhere and takes the place of a forgotten password.
+  void resetPassword(uint32_t uin, const QByteArray& password);
+  /// Clients cut a longer one before they log in with it.
+  static bool takesPassword(qsizetype length) { return length >= 6 && length <= 16; }
   std::optional<LoginAccount> find(uint32_t uin);
   /// By name or phone number.
   std::optional<LoginAccount> findNamed(const QString& name);

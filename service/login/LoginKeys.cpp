@@ -59,7 +59,8 @@ void LoginKeys::describe(base::Deployment& settings, const std::string& address,
   settings.setText("login.log.url", url);
   settings.setText("login.qr.prefix", url + kQrPath);
   settings.setText("login.notice.urls", url + kNoticePath);
-  settings.setText("password.forget-url", url + kPasswordResetPath);
+  settings.setText("login.forget-url", url + kPasswordResetPath);
+  settings.setText("password.forget-url", url + kSeparatePasswordResetPath);
   const std::string point = exchange.publicPoint(EcKeyPair::Point::uncompressed);
   settings.setBytes("login.ecdhKey", point);
   // Opens login stores of earlier clients. This cloud has had none, so any lasting text will do.

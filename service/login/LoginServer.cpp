@@ -39,11 +39,12 @@ LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, Logi
                          base::Durable durable)
     : reports_(folder / "reports", {.largestFile = kLargestReport, .all = 400 << 20}),
       keys_(std::move(keys)),
-      tickets_(std::move(ticketSecret), std::bind_front(&Cloud::isTicketUsedUp, &cloud)),
+      tickets_(std::move(ticketSecret), std::bind_front(&Cloud::loginSeal, &cloud)),
       accounts_(databasePath(folder), cloud, durable),
       outbox_(folder / "sms-outbox.txt"),
       qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))),
-      passwordReset_(accounts_, outbox_, cloud) {}
+      passwordReset_(PasswordResetPage::Password::ofAccount, accounts_, outbox_, cloud),
+      separatePasswordReset_(PasswordResetPage::Password::separate, accounts_, outbox_, cloud) {}
 
 std::filesystem::path LoginServer::databasePath(const std::filesystem::path& folder) {
   return folder / "accounts.sqlite";
@@ -124,7 +125,7 @@ QByteArray LoginServer::answerChannel(const TransportRequest& request, const Log
 
   const bool hasTicket = request.type == transportUnderTicket;
   const auto holder = hasTicket ? tickets_.open(TicketKind::session, request.ticket)
-                                : std::optional(Tickets::Holder{TicketLogin(0)});
+                                : std::optional(Tickets::Holder());
   const QByteArray key = tickets_.keyOf(request.ticket);
   const auto inner = hasTicket ? AuthexUlvoDecrypt(request.inner, key) : request.inner;
   if (!holder || holder->expired || !inner) return refusal;
@@ -164,12 +165,15 @@ LoginServer::postHandlers() {
   const auto log = [this](const base::HttpRequest& request) {
     return keepReport("log", request.body) ? binary("") : base::HttpResponse{kBadRequest};
   };
-  const auto reset = [this](const base::HttpRequest& request) {
-    std::lock_guard lock(mutex_);
-    return passwordReset_.answer(request);
+  const auto reset = [this](PasswordResetPage& page) {
+    return [this, &page](const base::HttpRequest& request) {
+      std::lock_guard lock(mutex_);
+      return page.answer(request);
+    };
   };
   return {{kLoginProxyPath, proxy},
-          {kPasswordResetPath, reset},
+          {kPasswordResetPath, reset(passwordReset_)},
+          {kSeparatePasswordResetPath, reset(separatePasswordReset_)},
           {kLoginLogPath, log},
           {kNoticePath, std::bind_front(&LoginServer::answerNotice, this)}};
 }

@@ -57,7 +57,7 @@ class LoginServer {
   /// Serves a connection whose first byte begins a frame, until it ends.
   void serve(base::Connection& connection);
 
-  /// By path: the proxy for frames, the notice service, the endpoint for logs, the reset page.
+  /// By path: the proxy for frames, the notice service, the endpoint for logs, the reset pages.
   std::map<std::string, std::function<base::HttpResponse(const base::HttpRequest&)>> postHandlers();
 
   /// Gives the account's number. Its password is in no file.
@@ -100,6 +100,7 @@ class LoginServer {
   DeviceLocks deviceLocks_{accounts_, outbox_};
   QRCodeLogins qrCodes_;
   PasswordResetPage passwordReset_;
+  PasswordResetPage separatePasswordReset_;
   Notice notice_;
   bool refusesKeyExchange_ = false;
   FaultQueue<LoginFault> faults_;

@@ -139,7 +139,7 @@ Reply LoginSteps::exchangePasswordTicket(uint32_t uin, const TlvList& request, b
   tickets_.addPasswordTicket(block, *login);
   if (isQuickLogin) {
     TlvList forOtherApplication;
-    tickets_.addPasswordTicket(forOtherApplication, uin);
+    tickets_.addPasswordTicket(forOtherApplication, tickets_.begin(uin));
     block.addBytes(tag::handedOver, Fields::write(forOtherApplication));
   }
   return withTickets(block, key);
@@ -289,6 +289,7 @@ LoginSteps::Login& LoginSteps::begin(Login login) {
   const QByteArray token = logins_.add(std::move(login));
   Login& kept = *logins_.find(token);
   kept.token = token;
+  kept.login = tickets_.begin(kept.uin);
   return kept;
 }
 
@@ -300,9 +301,8 @@ Reply LoginSteps::demand(Login& login, Login::Gate gate, uint8_t code) {
 }
 
 Reply LoginSteps::succeed(const Login& login) {
-  const TicketLogin begun(login.uin);
-  TlvList block = tickets_.grant(accounts_.find(login.uin).value(), login.request, begun);
-  tickets_.addPasswordTicket(block, begun);
+  TlvList block = tickets_.grant(accounts_.find(login.uin).value(), login.request, login.login);
+  tickets_.addPasswordTicket(block, login.login);
   return end(login, withTickets(block, login.replyKey));
 }
 

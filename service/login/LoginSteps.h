@@ -35,6 +35,8 @@ class LoginSteps {
     enum Gate { picture, challenge, password, sms, deviceSecret, smsLoginCode, smsLoginPassword };
     Gate gate = password;
     uint32_t uin = 0;
+    /// What it becomes. A reset of the password ends it already while it waits.
+    TicketLogin login{};
     /// The records of the request that carried the password.
     TlvList request{};
     QByteArray token{};

@@ -9,8 +9,10 @@ namespace service {
 /// The service's tickets in the forms in which the login SDK takes them. Any thread.
 class LoginTickets {
  public:
-  LoginTickets(std::string secret, Tickets::IsEnded isEnded)
-      : tickets_(std::move(secret), std::move(isEnded)) {}
+  LoginTickets(std::string secret, Tickets::SealOf sealOf)
+      : tickets_(std::move(secret), std::move(sealOf)) {}
+
+  TicketLogin begin(uint64_t uin) const { return tickets_.begin(uin); }
 
   /// The records of a ticket block: who the user is, and the tickets that the request asks for.
   TlvList grant(const LoginAccount& account, const TlvList& request,

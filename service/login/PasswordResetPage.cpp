@@ -1,5 +1,7 @@
 #include "service/login/PasswordResetPage.h"
 
+#include <QRegularExpression>
+
 namespace service {
 namespace {
 
@@ -7,7 +9,6 @@ namespace {
 /// earlier form it would have to be sent again.
 constexpr auto kHead = R"(<!doctype html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>重置独立密码</title>
 <style>
   body { font: 15px/1.5 sans-serif; color: #22272f; background: #f1f3f6; max-width: 26em;
          margin: 20px auto; padding: 0 15px }
@@ -18,48 +19,85 @@ constexpr auto kHead = R"(<!doctype html>
   a { color: #367be7; text-decoration: none }
 </style>
 <script>
+  const focusFirst = () => document.querySelector('input:not([type=hidden])')?.focus();
+  document.addEventListener('DOMContentLoaded', focusFirst);
   document.addEventListener('submit', event => {
     event.preventDefault();
     const form = event.target;
     fetch('', {method: 'POST', body: new URLSearchParams(new FormData(form))})
         .then(response => response.text())
-        .then(page => { document.documentElement.innerHTML = page; })
+        .then(page => { document.documentElement.innerHTML = page; focusFirst(); })
         .catch(() => form.submit());
   });
 </script>
 )";
 
-constexpr auto kAccountForm = R"(<p>验证帐号绑定的手机后，独立密码将被清除。</p>
-<form method="post"><input name="account" placeholder="帐号或手机号" required>
-<button>发送验证码</button></form>)";
+constexpr auto kNewPasswordField = R"(<input name="password" type="password" required
+placeholder="新密码" autocomplete="new-password" pattern="(?!\d{1,9}$).{6,16}"
+title="6到16个字符，不能是9位以下纯数字">)";
 
-constexpr auto kDone = "<p>独立密码已清除。请返回Zelvar；如果正在登录，请重新登录。</p>";
-
-std::string codeForm(const std::string& notice, const QByteArray& token) {
-  return "<p>" + notice + R"(</p>
-<form method="post"><input type="hidden" name="token" value=")" +
-         token.toHex().toStdString() + R"(">
-<input name="code" placeholder="短信验证码" inputmode="numeric" autocomplete="off" required>
-<button>清除独立密码</button></form><a href="">重新获取验证码</a>)";
+/// Clients ask the same of a new account's password.
+bool isGood(const QString& password) {
+  static const QRegularExpression fewDigits("\\A[0-9]{0,9}\\z");
+  return LoginAccounts::takesPassword(password.size()) && !fewDigits.match(password).hasMatch();
 }
 
 QString formValue(const base::HttpRequest& request, std::string_view name) {
   base::HttpRequest asQuery;
   asQuery.target = '?' + request.body;
-  return QString::fromStdString(asQuery.query(name)).trimmed();
+  std::ranges::replace(asQuery.target, '+', ' ');  // a real one comes as %2B
+  return QString::fromStdString(asQuery.query(name));
 }
 
 }  // namespace
 
+struct PasswordResetPage::Texts {
+  const char* title;
+  const char* purpose;
+  const char* fields;
+  const char* button;
+  const char* done;
+};
+
+const PasswordResetPage::Texts& PasswordResetPage::texts() const {
+  static constexpr Texts kAccount{
+      .title = "重置密码",
+      .purpose = "验证帐号绑定的手机后，可以设置新密码。",
+      .fields = kNewPasswordField,
+      .button = "设置新密码",
+      .done = "新密码已设置，所有设备都需要重新登录。请返回Zelvar登录。",
+  };
+  static constexpr Texts kSeparate{
+      .title = "重置独立密码",
+      .purpose = "验证帐号绑定的手机后，独立密码将被清除。",
+      .fields = "",
+      .button = "清除独立密码",
+      .done = "独立密码已清除。请返回Zelvar。",
+  };
+  return password_ == Password::ofAccount ? kAccount : kSeparate;
+}
+
 base::HttpResponse PasswordResetPage::answer(const base::HttpRequest& request) {
-  const QString account = formValue(request, "account");
+  const QString account = formValue(request, "account").trimmed();
   const QByteArray token = QByteArray::fromHex(formValue(request, "token").toLatin1());
-  const std::string content = !token.isEmpty()     ? checkCode(token, formValue(request, "code"))
+  const std::string content = !token.isEmpty() ? reset(token, formValue(request, "code").trimmed(),
+                                                       formValue(request, "password"))
                               : !account.isEmpty() ? sendCode(account)
-                                                   : kAccountForm;
+                                                   : std::string("<p>") + texts().purpose + R"(</p>
+<form method="post"><input name="account" placeholder="帐号或手机号" required>
+<button>发送验证码</button></form>)";
   return {200,
           {{"Content-Type", "text/html; charset=utf-8"}, {"Cache-Control", "no-store"}},
-          kHead + content};
+          std::string(kHead) + "<title>" + texts().title + "</title>" + content};
+}
+
+std::string PasswordResetPage::codeForm(const std::string& notice, const QByteArray& token) const {
+  return "<p>" + notice + R"(</p>
+<form method="post"><input type="hidden" name="token" value=")" +
+         token.toHex().toStdString() + R"(">
+<input name="code" placeholder="短信验证码" inputmode="numeric" autocomplete="off" required>)" +
+         texts().fields + "<button>" + texts().button +
+         R"(</button></form><a href="">重新获取验证码</a>)";
 }
 
 /// The page is the same whether there is such an account or not.
@@ -74,12 +112,21 @@ std::string PasswordResetPage::sendCode(const QString& accountText) {
   return codeForm("如果该帐号绑定了手机，验证码已通过短信发出。", token);
 }
 
-std::string PasswordResetPage::checkCode(const QByteArray& token, const QString& digits) {
+std::string PasswordResetPage::reset(const QByteArray& token, const QString& digits,
+                                     const QString& newPassword) {
+  const bool setsNew = password_ == Password::ofAccount;
+  if (setsNew && !isGood(newPassword)) {
+    return codeForm("密码须为6到16个字符，不能是9位以下纯数字。", token);
+  }
   Reset* const reset = resets_.find(token);
   if (!reset || !reset->code.check(digits)) return codeForm("验证码错误或已失效。", token);
-  cloud_.removeSeparatePassword(reset->uin);
+  if (setsNew) {
+    accounts_.resetPassword(reset->uin, newPassword.toUtf8());
+  } else {
+    cloud_.removeSeparatePassword(reset->uin);
+  }
   resets_.remove(token);
-  return kDone;
+  return std::string("<p>") + texts().done + "</p>";
 }
 
 }  // namespace service

@@ -6,13 +6,15 @@
 
 namespace service {
 
-/// The web page that removes a forgotten separate password. That password is there for the case
-/// that the login password is stolen, so the proof is a code sent to the account's phone. One
-/// thread at a time.
+/// The web page on which a forgotten password is reset. The proof is a code sent to the account's
+/// phone: it stands in for the account's password, and the separate one is there for the case that
+/// that one is stolen. One thread at a time.
 class PasswordResetPage {
  public:
-  PasswordResetPage(LoginAccounts& accounts, SmsOutbox& outbox, Cloud& cloud)
-      : accounts_(accounts), outbox_(outbox), cloud_(cloud) {}
+  enum class Password { ofAccount, separate };
+
+  PasswordResetPage(Password password, LoginAccounts& accounts, SmsOutbox& outbox, Cloud& cloud)
+      : password_(password), accounts_(accounts), outbox_(outbox), cloud_(cloud) {}
 
   base::HttpResponse answer(const base::HttpRequest& request);
 
@@ -21,10 +23,14 @@ class PasswordResetPage {
     uint32_t uin;
     SmsCode code;
   };
+  struct Texts;
 
+  const Texts& texts() const;
+  std::string codeForm(const std::string& notice, const QByteArray& token) const;
   std::string sendCode(const QString& accountText);
-  std::string checkCode(const QByteArray& token, const QString& digits);
+  std::string reset(const QByteArray& token, const QString& digits, const QString& newPassword);
 
+  const Password password_;
   LoginAccounts& accounts_;
   SmsOutbox& outbox_;
   Cloud& cloud_;

@@ -57,13 +57,13 @@ void QRCodeLogins::show(QRCodeCmd_0x31& command) {
 void QRCodeLogins::query(QRQueryCmd& command) {
   const QByteArray* const key = keys_.find(command.qrSig);
   const Code* const code = key ? codes_.find(*key) : nullptr;
-  if (!code || !code->isConfirmed) {
+  if (!code || !code->login) {
     command.cResult = code ? result::notConfirmed : result::expired;
     return;
   }
   command.ddwUin = code->scannedBy;
   command.dwSigTime = now();
-  command.ticket = tickets_.passwordTicket(code->scannedBy);
+  command.ticket = tickets_.passwordTicket(*code->login);
 }
 
 void QRCodeLogins::scan(QRScannerCmd& command, uint32_t user) {
@@ -79,7 +79,7 @@ void QRCodeLogins::scan(QRScannerCmd& command, uint32_t user) {
     return;
   }
   code->scannedBy = user;
-  code->isConfirmed = code->isConfirmed || confirms;
+  if (confirms && !code->login) code->login = tickets_.begin(user);
   command.dwStTime = now();
   command.appName = code->appName;
 }

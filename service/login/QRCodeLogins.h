@@ -24,7 +24,8 @@ class QRCodeLogins {
   struct Code {
     QString appName;
     uint32_t scannedBy = 0;
-    bool isConfirmed = false;
+    /// Begins with the confirmation.
+    std::optional<TicketLogin> login{};
   };
 
   void show(QRCodeCmd_0x31& command);

@@ -18,10 +18,6 @@ constexpr Refusal kNoPhoneProven{16, "请先验证手机号码。"};
 constexpr Refusal kWrongCode{118, "验证码错误。"};
 constexpr Refusal kBadPassword{126, "密码须为6到16个字符。"};
 
-constexpr qsizetype kShortestPassword = 6;
-/// Clients cut a longer one before they log in with it.
-constexpr qsizetype kLongestPassword = 16;
-
 bool refuse(RegisterCmd& command, const Refusal& refusal) {
   command.cReplayCode = refusal.code;
   command.noticeInfo = QString::fromUtf8(refusal.notice);
@@ -92,7 +88,7 @@ bool Registration::createAccount(RegisterAccountCmd& command, const QByteArray& 
   if (!proof) return true;
   const bool bySms = command.cSmsVerifyLoginFlag == 1;
   const qsizetype length = bySms ? command.mPassWord.size() : command.userPwd.size();
-  if (length < kShortestPassword || length > kLongestPassword) return refuse(command, kBadPassword);
+  if (!LoginAccounts::takesPassword(length)) return refuse(command, kBadPassword);
 
   const QByteArray password = bySms ? command.mPassWord : command.userPwd.toUtf8();
   const QByteArray wish = AuthexMd5HashBuffer(command.regAccount.toUtf8() + '\n' + password);

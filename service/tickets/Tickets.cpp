@@ -21,10 +21,13 @@ std::string purposeOf(TicketKind kind) {
 
 }  // namespace
 
-TicketLogin::TicketLogin(uint64_t user) : TicketLogin(user, base::random().bytes(kLoginIdSize)) {}
-
 std::string Tickets::sign(std::string_view purpose, std::string_view text) const {
   return base::hmacSha1(secret_, std::string(purpose) + '\0' + std::string(text));
+}
+
+TicketLogin Tickets::begin(uint64_t user) const {
+  const std::string id = base::random().bytes(kLoginIdSize);
+  return {user, id, sealOf_(user, id).value_or("")};
 }
 
 std::string Tickets::issue(TicketKind kind, const TicketLogin& login, base::Millis life) const {
@@ -33,23 +36,24 @@ std::string Tickets::issue(TicketKind kind, const TicketLogin& login, base::Mill
                                 .write<int64_t>(base::clock().wallMs() + life.count())
                                 .write(login.id)
                                 .bytes();
-  return base::toHex(facts + sign(purposeOf(kind), facts));
+  return base::toHex(facts + sign(purposeOf(kind), facts + login.seal));
 }
 
 std::optional<Tickets::Holder> Tickets::open(TicketKind kind, std::string_view ticket) const {
   const std::string bytes = base::fromHex(ticket).value_or("");
   if (bytes.size() <= kSignatureSize) return std::nullopt;
   const std::string_view facts = std::string_view(bytes).substr(0, bytes.size() - kSignatureSize);
-  const std::string expected = sign(purposeOf(kind), facts);
-  if (CRYPTO_memcmp(expected.data(), bytes.data() + facts.size(), kSignatureSize) != 0) {
-    return std::nullopt;
-  }
   base::ByteReader reader(facts);
   const auto user = reader.read<uint64_t>();
   const auto end = reader.read<int64_t>();
   const std::string login(reader.take(kLoginIdSize));
-  if (isEnded_ && isEnded_(login)) return std::nullopt;
-  return Holder{{user, login}, end < base::clock().wallMs()};
+  const std::optional<std::string> seal = sealOf_(user, login);
+  if (!seal) return std::nullopt;
+  const std::string expected = sign(purposeOf(kind), std::string(facts) + *seal);
+  if (CRYPTO_memcmp(expected.data(), bytes.data() + facts.size(), kSignatureSize) != 0) {
+    return std::nullopt;
+  }
+  return Holder{{user, login, *seal}, end < base::clock().wallMs()};
 }
 
 std::string Tickets::key(std::string_view ticket) const {

@@ -29,24 +29,26 @@ enum class TicketKind {
 
 /// One sign-in of a user on one device. Each ticket names it, so that all of them end together.
 struct TicketLogin {
-  /// A new one. User 0 stands for somebody who has not signed in.
-  TicketLogin(uint64_t user);  // NOLINT(google-explicit-constructor): whoever has none begins one
-  TicketLogin(uint64_t known, std::string serial) : user(known), id(std::move(serial)) {}
-
-  uint64_t user;
-  std::string id;
+  /// 0 stands for somebody who has not signed in.
+  uint64_t user = 0;
+  std::string id{};
+  /// The user's seal when it began.
+  std::string seal{};
 };
 
 /// Makes tickets and reads them when they come back. They are signed with the service's secret, so
 /// it keeps no list of them and knows them after a restart. Any thread.
 class Tickets {
  public:
-  /// Tells of a login that the user has ended.
-  using IsEnded = std::function<bool(const std::string& login)>;
-  explicit Tickets(std::string secret, IsEnded isEnded = {})
-      : secret_(std::move(secret)), isEnded_(std::move(isEnded)) {}
+  /// What the user's tickets are sealed with: a new seal ends all earlier logins of the user.
+  /// nullopt for a login that has ended alone.
+  using SealOf = std::function<std::optional<std::string>(uint64_t user, const std::string& login)>;
+  explicit Tickets(
+      std::string secret, SealOf sealOf = [](uint64_t, const std::string&) { return ""; })
+      : secret_(std::move(secret)), sealOf_(std::move(sealOf)) {}
 
   static constexpr std::chrono::seconds kLongestLife = std::chrono::days(365);
+  TicketLogin begin(uint64_t user) const;
   /// Text.
   std::string issue(TicketKind kind, const TicketLogin& login, base::Millis life) const;
 
@@ -64,7 +66,7 @@ class Tickets {
  private:
   std::string sign(std::string_view purpose, std::string_view text) const;
   const std::string secret_;
-  const IsEnded isEnded_;
+  const SealOf sealOf_;
 };
 
 }  // namespace service

@@ -57,7 +57,7 @@ base::HttpResponse documentFacts(const zelvar::FileItem& file, uint64_t user) {
 
 WopiFiles::WopiFiles(const Web::Context& context)
     : context_(context),
-      tickets_(base::random().bytes(32), std::bind_front(&Cloud::isTicketUsedUp, &context.cloud)) {}
+      tickets_(base::random().bytes(32), std::bind_front(&Cloud::loginSeal, &context.cloud)) {}
 
 std::string WopiFiles::codeFor(const TicketLogin& login) const {
   return tickets_.issue(TicketKind::authorisation, login, kOfficeCodeLife);

@@ -147,18 +147,18 @@ TEST_F(AccessServerTest, ASessionTicketOfTheLoginServerBuysAB2ThatNeedsTheUsersO
                                         request("qel.login")));
     return QelPacketUtil::qel_unpack(receive(), {"", key, kFixedKey}, wrapper);
   };
-  const TicketLogin own(kUser);
+  const TicketLogin own = tickets.begin(kUser);
   const std::string session = tickets.issue(TicketKind::session, own, day);
   EXPECT_EQ(buyWith(session, QelEncryptTypeFixedKey)->QelCode, 1903);
-  EXPECT_EQ(buyWith(tickets.issue(TicketKind::web, kUser, day), QelEncryptTypeST)->QelCode, 1903);
-  EXPECT_EQ(buyWith(tickets.issue(TicketKind::session, kUser, -day), QelEncryptTypeST)->QelCode,
+  EXPECT_EQ(buyWith(tickets.issue(TicketKind::web, own, day), QelEncryptTypeST)->QelCode, 1903);
+  EXPECT_EQ(buyWith(tickets.issue(TicketKind::session, own, -day), QelEncryptTypeST)->QelCode,
             1903);
   ASSERT_EQ(UnpackGask(buyWith(session, QelEncryptTypeST)->BusiBuff, login), Gask::Ok);
 
   for (const uint64_t owner : {kUser, kUser + 1}) {
     ZmfUpstream business = accountRequest();
     business.Token.Type = 64;
-    business.Token.Token = tickets.issue(TicketKind::ticketGranting, owner, day);
+    business.Token.Token = tickets.issue(TicketKind::ticketGranting, tickets.begin(owner), day);
     EXPECT_EQ(ask(business, QelEncryptTypeB2)->QelCode, owner == kUser ? 0 : 1903);
   }
   EXPECT_EQ(ask(request("qel.logoff"), QelEncryptTypeB2)->QelCode, 0);

@@ -43,7 +43,7 @@ class OfficeTest : public ::testing::Test {
   const base::testing::TempFolder folder;
   HomeCloud home{folder.path()};
   CloudCaller ada{home.cloud(), 1001};
-  const TicketLogin login{ada.user()};
+  const TicketLogin login = Tickets("").begin(ada.user());
 };
 
 TEST_F(OfficeTest, OnlyWhoeverHoldsTheLockWrites) {

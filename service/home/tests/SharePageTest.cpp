@@ -147,7 +147,8 @@ TEST_F(SharePageTest, TheOwnerEndsALinkAndItOpensNothing) {
   const Tickets tickets(*base::readFile(CloudServers::secretPath(folder.path())));
   const auto ownLinks = [&](const CloudCaller& user, const std::string& request) {
     // As the login server gives it to the client, and the client to its web views.
-    const std::string ticket = tickets.issue(TicketKind::web, user.user(), std::chrono::minutes(1));
+    const std::string ticket =
+        tickets.issue(TicketKind::web, tickets.begin(user.user()), std::chrono::minutes(1));
     return ask(request, "Cookie: uin=o1; skey=" + ticket + "\r\n");
   };
   const std::string key = link.substr(link.rfind('/') + 1);

@@ -1,6 +1,7 @@
 #include <openssl/bn.h>
 
 #include <QImage>
+#include <QRegularExpression>
 
 #include "sdk/login/store/AuthexWording.h"
 #include "sdk/login/wire/PasswordBlock.h"
@@ -292,6 +293,53 @@ TEST_F(LoginStepsTest, AD2BuysTicketsAndAQuickLoginAPasswordTicketForAnother) {
   other.sig = handedOver.bytes(0x106);
   other.sigKey = handedOver.bytes(0x10C);
   EXPECT_EQ(spend(other), "success");
+}
+
+/// Talks to the page on which a forgotten password is reset.
+class PasswordResetTest : public LoginStepsTest {
+ protected:
+  QString post(const QByteArray& form) {
+    std::string page;
+    world.home.run([&] {
+      page =
+          world.home.web().answer({"POST", "/password/reset-account", {}, form.toStdString()}).body;
+    });
+    return QString::fromStdString(page);
+  }
+  QByteArray sendCode(const QByteArray& account) {
+    static const QRegularExpression token("name=\"token\" value=\"(\\w+)");
+    return token.match(post("account=" + account)).captured(1).toLatin1();
+  }
+  bool reset(const QByteArray& token, const QString& code, const QByteArray& password) {
+    const QByteArray form =
+        "token=" + token + "&code=" + code.toLatin1() + "&password=" + password.toPercentEncoding();
+    return post(form).contains("新密码已设置");
+  }
+};
+
+TEST_F(PasswordResetTest, TheNewPasswordSignsInAndAllThatSignedInBeforeIsOut) {
+  ASSERT_EQ(phone.logIn(), "success");
+  const MemSig tgt = phone.tgt(), remembered = phone.passwordTicket();
+  const QByteArray token = sendCode(SimulatedHome::kPhone);
+  EXPECT_TRUE(reset(token, smsCode(), "new + longer"));
+  EXPECT_EQ(exchange(tgt), "failed 16");
+  EXPECT_EQ(spend(remembered), "failed 16");
+  world.home.kill();
+  world.home.start();
+  EXPECT_NE(phone.logIn(), "success");
+  ASSERT_EQ(phone.logIn("new + longer"), "success");
+  EXPECT_EQ(exchange(phone.tgt()), "success");
+}
+
+TEST_F(PasswordResetTest, NeedsTheCodeOfTheAccountsPhone) {
+  const QByteArray token = sendCode("700100");
+  for (const char* weak : {"short", "123456789", "longer than 16 letters"}) {
+    EXPECT_FALSE(reset(token, smsCode(), weak));
+  }
+  for (int guess = 0; guess < 5; ++guess) EXPECT_FALSE(reset(token, "guess", "new password"));
+  EXPECT_FALSE(reset(token, smsCode(), "new password")) << "wrong guesses spend the code";
+  EXPECT_EQ(sendCode("nobody").size(), token.size()) << "the page tells of no account";
+  EXPECT_EQ(phone.logIn(), "success");
 }
 
 }  // namespace

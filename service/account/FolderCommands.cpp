@@ -76,9 +76,10 @@ void moveItems(Account& account, const zelvar::DiskDirFileBatchMoveMsgReq& reque
     // Moved before: that answer was lost.
     if (entry->parent == to.id) return;
     if (entry->parentKey != request.src_dirkey()) throw Refusal{missing};
-    // The sender's name for it may be out of date, so only a different one is a new name.
+    // The sender's name for it may be out of date, so only a different one is a new name. A taken
+    // one would stop all the others.
     const bool renames = !name.empty() && name != knownName;
-    account.tree.move(*entry, to, renames ? name : entry->name);
+    account.tree.move(*entry, to, renames ? name : account.tree.freeName(to, entry->name));
   };
   for (const auto& each : request.dirs()) {
     moveOne(each.dirkey(), each.src_dir_name(), each.dst_dir_name(), Code::noFolder);

@@ -138,6 +138,23 @@ TEST_F(FoldersTest, AFolderThatChangesWhileItIsLoadedArrivesWhole) {
   });
 }
 
+TEST_F(FoldersTest, ATakenNameStopsNoMove) {
+  steps([this] {
+    const std::string from = ada->makeFolder(ada->root(), "from");
+    const std::string to = ada->makeFolder(ada->root(), "to");
+    ada->addFile(to, "b.txt", "old");
+    zelvar::DiskDirFileBatchMoveMsgReq request;
+    for (const char* name : {"a.txt", "b.txt", "c.txt"}) {
+      request.add_files()->set_file_id(ada->addFile(from, name, name));
+    }
+    request.set_src_dirkey(from);
+    request.set_dst_dirkey(to);
+    ada->ask<zelvar::DiskDirFileBatchMoveMsgRsp>(2618, request);
+    EXPECT_EQ(ada->code(), 0);
+    EXPECT_EQ(namesIn(*ada, to), (Names{"a.txt", "b(1).txt", "b.txt", "c.txt"}));
+  });
+}
+
 TEST_F(FoldersTest, NobodyReplacesWhatAnotherUserKeepsInOtherAreas) {
   steps([this] {
     const auto copyOut = [](CloudCaller& caller, const std::string& content) {

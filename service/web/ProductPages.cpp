@@ -19,7 +19,7 @@ constexpr auto kHelp = R"(<title>帮助</title>
 <h2>怎样自动备份照片？</h2>
 <p>在“我 › 设置 › 备份设置”中打开“自动备份照片”。默认只在WIFI下备份。</p>
 <h2>误删的文件能找回吗？</h2>
-<p>删除的文件在“我 › 回收站”中保留30天，可以还原到根目录。永久删除后无法找回。</p>
+<p>删除的文件在“我 › 回收站”中保留30天，可以还原到根目录。永久删除的文件和删除的笔记无法找回。</p>
 <h2>手机空间不够了？</h2>
 <p>“我 › 清理手机已备份照片”只删除云端已有的照片；“设置 › 清空本地缓存”删除下载到手机的副本。</p>
 <h2>怎样保护隐私？</h2>
@@ -33,8 +33,8 @@ constexpr auto kActivity = R"(<title>玩转Zelvar</title>
 <p>已经备份的照片不必留在手机里。<a href="zelvar://photocleaner">去清理</a></p>
 <h2>常用文件，一步找到</h2>
 <p>收藏的文件和笔记都在一起。<a href="zelvar://favorite">打开收藏夹</a></p>
-<h2>删错了也不怕</h2>
-<p>30天内都可以还原。<a href="zelvar://recyclebin">打开回收站</a></p>
+<h2>删错文件也不怕</h2>
+<p>删除的文件30天内都可以还原，笔记删除后无法找回。<a href="zelvar://recyclebin">打开回收站</a></p>
 )";
 
 constexpr auto kDownload = R"(<title>获取Zelvar</title>

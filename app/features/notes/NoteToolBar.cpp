@@ -6,6 +6,7 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/ActionSupport.h"
+#include "app/shared/actions/ZVUIDeleteFilesAction.h"
 #include "app/shared/share/ZVShareManager.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
@@ -57,8 +58,10 @@ void NoteToolBar::favoriteAction() {
 
 void NoteToolBar::deleteAction() {
   reportTouch(kDeleteTouch);
-  ui::Question{.button = "删除笔记", .form = ui::Question::sheet}.ask(
-      weakly([this] { deleteNote(); }), nearestController());
+  ui::Question{.title = ZVUIDeleteFilesAction::whetherTheyComeBack({noteWrapper_->note()}),
+               .button = "删除笔记",
+               .form = ui::Question::warning}
+      .ask(weakly([this] { deleteNote(); }), nearestController());
 }
 
 void NoteToolBar::deleteNote() {

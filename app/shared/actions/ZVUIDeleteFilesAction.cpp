@@ -125,18 +125,22 @@ QString ZVUIDeleteFilesAction::deleteTitle(const ZelvarItemList& items) {
   return QString(hasKnownKind ? "删除%1项" : "删除%1个文件").arg(items.size());
 }
 
+QString ZVUIDeleteFilesAction::whetherTheyComeBack(const ZelvarItemList& items) {
+  if (std::ranges::any_of(items, isNoteRecord)) return "笔记删除后无法找回";
+  return QString("删除文件%1天内可在回收站找回").arg(kRecycleBinDays);
+}
+
 void ZVUIDeleteFilesAction::deleteItems(const ZelvarItemList& items, ui::ViewController& page,
                                         actions::Completion completion,
                                         std::function<void()> willDelete) {
   if (items.isEmpty()) return ZVMessageTip::error("请选择要删除的文件！");
-  const QString title = std::ranges::any_of(items, isNoteRecord)  // notes do not come back
-                            ? QString()
-                            : QString("删除文件%1天内可在回收站找回").arg(kRecycleBinDays);
   const auto deleteThem = [=] {
     ZVMessageTip::loading({}, false);
     if (willDelete) willDelete();
     batchDeleteItems(items, completion);
   };
-  ui::Question{.title = title, .button = deleteTitle(items), .form = ui::Question::warning}.ask(
-      deleteThem, &page);
+  ui::Question{.title = whetherTheyComeBack(items),
+               .button = deleteTitle(items),
+               .form = ui::Question::warning}
+      .ask(deleteThem, &page);
 }

@@ -136,6 +136,7 @@ TEST_F(Actions, DeletesNotesAndFilesOfOneBatch) {
   ASSERT_FALSE(error);
   askToDelete(itemsIn() << note);
   EXPECT_FALSE(driver.sees("删除文件30天内可在回收站找回")) << "the bin takes no notes";
+  EXPECT_TRUE(driver.sees("笔记删除后无法找回"));
   driver.tap("删除2项");
   driver.waitFor("删除成功");
   EXPECT_EQ(cloudListing(world), "");

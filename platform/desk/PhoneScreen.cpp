@@ -2,13 +2,16 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QContextMenuEvent>
 #include <QInputMethodEvent>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QTouchEvent>
 #include <algorithm>
 #include <cmath>
 
+#include "platform/desk/WebView.h"
 #include "platform/events/Application.h"
 #include "platform/ui/pages/Keys.h"
 #include "platform/ui/text/KeyTarget.h"
@@ -32,6 +35,18 @@ ui::TouchRouter& touches() {
 bool isAppCovered() {
   const auto& windows = ui::Screen::main().windows();
   return !windows.empty() && windows.back()->level() == ui::WindowLevel::phone;
+}
+
+/// False when there is none.
+bool focusTextAt(QPointF point) {
+  for (ui::View* view = ui::Screen::main().viewAt(point); view; view = view->parent()) {
+    if (auto* const input = dynamic_cast<ui::TextInput*>(view)) return input->becomeFocus();
+    if (auto* const page = dynamic_cast<WebView*>(view)) {
+      page->becomeFocus();
+      return true;
+    }
+  }
+  return false;
 }
 
 std::optional<Key> editorKey(const QKeyEvent& event) {
@@ -104,7 +119,8 @@ int PhoneScreen::heightForWidth(int width) const {
 }
 
 QRectF PhoneScreen::toDisplay(const QRectF& points) const {
-  return {mapToGlobal(points.topLeft() * zoom_ + origin_), points.size() * zoom_};
+  const QRectF shown = fromPoints(points);
+  return {mapToGlobal(shown.topLeft()), shown.size()};
 }
 
 // --- Painting ---
@@ -133,9 +149,7 @@ void PhoneScreen::needsPaint(const QRectF& part) {
 }
 
 void PhoneScreen::updatePoints(const QRectF& part) {
-  update(QRectF(part.topLeft() * zoom_ + origin_, part.size() * zoom_)
-             .adjusted(-2, -2, 2, 2)
-             .toAlignedRect());
+  update(fromPoints(part).adjusted(-2, -2, 2, 2).toAlignedRect());
 }
 
 QRectF PhoneScreen::statusStrip() const {
@@ -190,6 +204,25 @@ void PhoneScreen::wheelEvent(QWheelEvent* event) {
   const QPoint exact = event->pixelDelta();
   touches().wheel(at, exact.isNull() ? notches * kNotch : QPointF(exact) / zoom_);
   if (event->phase() == Qt::ScrollEnd) touches().wheelEnd();
+}
+
+void PhoneScreen::contextMenuEvent(QContextMenuEvent* event) {
+  if (!focusTextAt(toPoints(event->pos()))) return;
+  QMenu* const menu = std::make_unique<QMenu>(this).release();
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  const auto add = [&](const char* text, Qt::Key key) {
+    menu->addAction(text, this, [this, key] {
+      for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+        QKeyEvent stroke(type, key, Qt::ControlModifier);
+        QCoreApplication::sendEvent(this, &stroke);
+      }
+    });
+  };
+  const bool isEditable = inputMethodQuery(Qt::ImEnabled).toBool();
+  if (isEditable) add("剪切", Qt::Key_X);
+  add("拷贝", Qt::Key_C);
+  if (isEditable) add("粘贴", Qt::Key_V);
+  menu->popup(event->globalPos());
 }
 
 void PhoneScreen::touched(const QTouchEvent& event) {
@@ -306,17 +339,18 @@ void PhoneScreen::inputMethodEvent(QInputMethodEvent* event) {
 }
 
 QVariant PhoneScreen::inputMethodQuery(Qt::InputMethodQuery query) const {
-  if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->inputMethodQuery(query);
+  if (ui::KeyTarget* target = ui::KeyTarget::current()) {
+    const QVariant answer = target->inputMethodQuery(query);
+    return query == Qt::ImCursorRectangle ? fromPoints(answer.toRectF()) : answer;
+  }
   ui::TextInput* input = ui::TextInput::current();
   if (!input) return query == Qt::ImEnabled ? QVariant(false) : QVariant();
   const ui::TextEditor& editor = input->editor();
   switch (query) {
     case Qt::ImEnabled:
       return input->isEditable();
-    case Qt::ImCursorRectangle: {
-      const QRectF caret = input->caretOnScreen();
-      return QRectF(caret.topLeft() * zoom_ + origin_, caret.size() * zoom_);
-    }
+    case Qt::ImCursorRectangle:
+      return fromPoints(input->caretOnScreen());
     case Qt::ImHints:
       return static_cast<int>(editor.isSecure() ? Qt::ImhHiddenText | Qt::ImhSensitiveData
                                                 : Qt::ImhNone);

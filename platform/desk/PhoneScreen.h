@@ -41,6 +41,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   void mouseMoveEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
+  void contextMenuEvent(QContextMenuEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void keyReleaseEvent(QKeyEvent* event) override;
   void inputMethodEvent(QInputMethodEvent* event) override;
@@ -48,6 +49,9 @@ class PhoneScreen : public QWidget, public ui::Host {
 
  private:
   QPointF toPoints(QPointF at) const { return (at - origin_) / zoom_; }
+  QRectF fromPoints(const QRectF& part) const {
+    return {part.topLeft() * zoom_ + origin_, part.size() * zoom_};
+  }
   void touched(const class QTouchEvent& event);
   QRectF statusStrip() const;
   void updatePoints(const QRectF& part);

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QInputMethodEvent>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QWheelEvent>
 
@@ -12,6 +14,7 @@
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/ViewController.h"
+#include "platform/ui/text/KeyTarget.h"
 #include "platform/ui/text/TextField.h"
 #include "platform/ui/view/Theme.h"
 #include "platform/ui/view/Window.h"
@@ -87,6 +90,42 @@ TEST_F(Desk, MouseKeysAndInputMethodReachTheField) {
   key(Qt::Key_End, Qt::ShiftModifier);
   key(Qt::Key_Delete);
   EXPECT_EQ(field->text(), "");
+}
+
+/// A web page, which tells the caret's place in points.
+struct Page final : ui::View, ui::KeyTarget {
+  void open() { take(*this); }
+  void keyEvent(QKeyEvent&) override {}
+  void inputMethodEvent(QInputMethodEvent&) override {}
+  QVariant inputMethodQuery(Qt::InputMethodQuery) override {
+    return convert(QRectF(10, 100, 1, 20), nullptr);
+  }
+};
+
+TEST_F(Desk, AnInputMethodOpensAtTheCaretOfAPage) {
+  const auto page = window->add(std::make_shared<Page>());
+  page->setFrame({0, 200, 375, 400});
+  page->open();
+  const QPointF caret = widget.inputMethodQuery(Qt::ImCursorRectangle).toRectF().bottomLeft();
+  EXPECT_LT((caret - QPointF(15, 480)).manhattanLength(), 2);
+}
+
+TEST_F(Desk, ARightClickOffersTheClipboard) {
+  const auto choose = [&](const QString& title) {
+    const QPoint at(150, 90);
+    QContextMenuEvent click(QContextMenuEvent::Mouse, at, widget.mapToGlobal(at));
+    QApplication::sendEvent(&widget, &click);
+    for (QAction* const action : widget.findChildren<QMenu*>().back()->actions()) {
+      if (action->text() == title) action->trigger();
+    }
+  };
+  field->setText("text");
+  choose("拷贝");  // the field has the keyboard now
+  key(Qt::Key_A, Qt::ControlModifier);
+  choose("剪切");
+  EXPECT_EQ(field->text(), "");
+  choose("粘贴");
+  EXPECT_EQ(field->text(), "text");
 }
 
 TEST_F(Desk, TheWheelScrollsAndControlDoesNot) {

@@ -14,12 +14,22 @@ TEST(Strings, CutByWidthAndNeverInsideACharacter) {
     QString text;
     int64_t maximum;
     QString expected;
-  } cases[] = {{"abc", 6, "abc"},   {"三个字", 5, "三个"}, {"字", 1, "字"}, {"ab字", 3, "ab"},
-               {"ab字", 4, "ab字"}, {"a😀b", 3, "a"},       {"😀b", 1, "😀"},  {"abc", -1, "abc"}};
+  } cases[] = {{"abc", 6, "abc"},
+               {"三个字", 5, "三个"},
+               {"字", 1, "字"},
+               {"ab字", 3, "ab"},
+               {"ab字", 4, "ab字"},
+               {"a😀b", 3, "a"},
+               {"😀b", 1, "😀"},
+               {"abc", -1, "abc"},
+               {"a👩‍👧b", 8, "a"},
+               {"a👩‍👧b", 11, "a👩‍👧"}};
   for (const auto& [text, maximum, expected] : cases) {
     EXPECT_EQ(subStringByCharLen(text, maximum), expected) << text.toStdString() << maximum;
   }
   EXPECT_TRUE(subStringByCharLen("abc", 0).isNull());
+  EXPECT_EQ(shortenedByCharLen("on Friday", 9), "on Friday");
+  EXPECT_EQ(shortenedByCharLen("on Friday", 8), "on Fri…");
   EXPECT_EQ(getCharLength("a字"), 3);
   EXPECT_EQ(trim(" \t　a b \n "), "a b \n");
   EXPECT_EQ(trim("  "), "");

@@ -50,12 +50,20 @@ QString subStringByCharLen(const QString& text, int64_t maximum) {
   if (maximum < 0 || text.size() <= maximum / 2) return text;
   int64_t width = 0;
   qsizetype size = 0;
-  while (size < text.size() && (width += widthOf(text[size])) <= maximum) ++size;
-  const QString beginning = platform::cut(text, size);
-  // Something is better than nothing, and half a character is worse.
-  return beginning.isEmpty() && !text.isEmpty()
-             ? text.left(text.size() > 1 && text[0].isHighSurrogate() ? 2 : 1)
-             : beginning;
+  // What fits has no more units than its width. Half a character is worse than none, but something
+  // is better than nothing.
+  constexpr int kLongestEmoji = 16;
+  for (const QStringView each : platform::composedCharacters(text.left(maximum + kLongestEmoji))) {
+    width += getCharLength(each.toString());
+    if (width > maximum && size > 0) break;
+    size += each.size();
+  }
+  return text.left(size);
+}
+
+QString shortenedByCharLen(const QString& text, int64_t maximum) {
+  const bool fits = subStringByCharLen(text, maximum).size() == text.size();
+  return fits ? text : subStringByCharLen(text, maximum - 2) + u'…';
 }
 
 bool isContainsEmoji(const QString& text) {

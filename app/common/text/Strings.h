@@ -10,6 +10,8 @@ QString trim(const QString& text);
 int64_t getCharLength(const QString& text);
 /// The longest beginning that is no wider than the maximum, but at least one character. Null for 0.
 QString subStringByCharLen(const QString& text, int64_t maximum);
+/// No wider than the maximum, with a sign where something is missing.
+QString shortenedByCharLen(const QString& text, int64_t maximum);
 bool isContainsEmoji(const QString& text);
 
 /// The path of a file link's text; null when its escapes are broken.

@@ -96,6 +96,9 @@ void ZVSearchResultViewController::viewDidLoad() {
     cover->setResizing(ui::kFills);
   }
   observer_.observe(kFileRemovedNotification, [this](const auto& note) { fileListChange(note); });
+  observer_.observe(kNoteUploadSuccessNotification, [this](const platform::Notification& notice) {
+    if (const auto saved = notice.object.as<ZelvarNote>()) noteIsSaved(*saved);
+  });
 }
 
 /// Also after a result was open, where files and folders may have been renamed, and photos may have
@@ -174,6 +177,15 @@ void ZVSearchResultViewController::fileListChange(const platform::Notification& 
   gone.addAll({removed->cbegin(), removed->cend()});
   std::erase_if(previewItems_, std::bind_front(&ItemSet::contains, &gone));
   results_->removeItems(gone);
+}
+
+/// Its editor has a record of its own.
+void ZVSearchResultViewController::noteIsSaved(const ZelvarNote& saved) {
+  for (const ListItem& item : items(SearchResults::kByName)) {
+    const auto found = item.as<ZelvarNote>();
+    if (found && found->fid() == saved.fid()) found->setName(saved.name());
+  }
+  collectionView_->reload();
 }
 
 int ZVSearchResultViewController::numberOfItemsInSection(ui::CollectionView&, int section) {

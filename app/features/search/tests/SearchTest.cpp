@@ -124,8 +124,8 @@ TEST_F(SearchTest, FindsFoldersFilesAndNotesByAnyPartOfTheirName) {
   note->setName("Trip ideas");
   note->setNoteType(2);
   note->setHtmlText(std::make_shared<ZelvarHtml>());
-  phone.await<ZelvarNotePtr, Error>(
-      [&](auto done) { base::shared<ZelvarSDK>()->addNote(note, done); });
+  const ZelvarNotePtr added = std::get<0>(phone.await<ZelvarNotePtr, Error>(
+      [&](auto done) { base::shared<ZelvarSDK>()->addNote(note, done); }));
   open();
 
   searchFor("%");
@@ -139,6 +139,12 @@ TEST_F(SearchTest, FindsFoldersFilesAndNotesByAnyPartOfTheirName) {
   tap("Trip ideas");
   EXPECT_EQ(opened, (QStringList{"folder trips", "note Trip ideas"}));
   EXPECT_EQ(history(), QStringList{"TRIP"});
+  phone.run([&] {
+    const ZelvarNotePtr renamed = copyOf(*added);
+    renamed->setName("Better ideas");
+    ZVNotification::postNotificationName(kNoteUploadSuccessNotification, renamed);
+  });
+  driver.waitFor("Better ideas");
 }
 
 TEST_F(SearchTest, FindsWhatHasComeAndNothingOfAFolderThatHasGoneSinceTheSignIn) {

@@ -89,8 +89,8 @@ class WebPage {
   virtual void inputMethodEvent(QInputMethodEvent& event) = 0;
   virtual QVariant inputMethodQuery(Qt::InputMethodQuery query) = 0;
   virtual void setFocused(bool focused) = 0;
-  /// What a paste into the page brings; null when that is no picture.
-  virtual QImage clipboardImage() { return {}; }
+  /// Of the files that a paste into the page brings, or of its one picture; null without any.
+  virtual QByteArray clipboardFile(int /*index*/) { return {}; }
 };
 
 }  // namespace desk

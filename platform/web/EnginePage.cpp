@@ -5,10 +5,12 @@
 #include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QMimeData>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QQuickItem>
 #include <QQuickWidget>
+#include <QRegularExpression>
 #include <QWebEngineHttpRequest>
 #include <QWebEngineLoadingInfo>
 #include <QWebEngineProfile>
@@ -19,6 +21,7 @@
 
 #include "base/Clock.h"
 #include "base/Process.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/net/HttpGateway.h"
 #include "platform/web/Schemes.h"
 
@@ -46,6 +49,8 @@ const char kHostScript[] = R"js((() => {
     const link = event.target.closest && event.target.closest('a[href]');
     if (link) call('leave', link.getAttribute('href'));
   }, true);
+  // A finger picks nothing up.
+  addEventListener('dragstart', event => event.preventDefault(), true);
   new QWebChannel(qt.webChannelTransport, channel => {
     host = channel.objects.host;
     waiting.splice(0).forEach(([name, values]) => host[name](...values));
@@ -408,8 +413,17 @@ void EnginePage::inputMethodEvent(QInputMethodEvent& event) {
   if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
 }
 
-QImage EnginePage::clipboardImage() {
-  return QApplication::clipboard()->image();
+QByteArray EnginePage::clipboardFile(int index) {
+  const QMimeData* const data = QApplication::clipboard()->mimeData();
+  if (!data) return {};
+  QStringList paths;
+  for (const QUrl& url : data->urls()) {
+    if (url.isLocalFile()) paths << url.toLocalFile();
+  }
+  if (!paths.isEmpty()) return platform::files::read(paths.value(index)).value_or(QByteArray());
+  // Packed as it is: to unpack a photo takes a while.
+  const QStringList formats = data->formats().filter(QRegularExpression("^image/"));
+  return data->data(formats.contains("image/png") ? "image/png" : formats.value(0));
 }
 
 QVariant EnginePage::inputMethodQuery(Qt::InputMethodQuery query) {

@@ -55,7 +55,7 @@ class EnginePage : public QObject, public desk::WebPage {
   void inputMethodEvent(QInputMethodEvent& event) override;
   QVariant inputMethodQuery(Qt::InputMethodQuery query) override;
   void setFocused(bool focused) override;
-  QImage clipboardImage() override;
+  QByteArray clipboardFile(int index) override;
 
  private:
   class Page;

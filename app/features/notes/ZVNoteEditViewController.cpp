@@ -29,7 +29,6 @@ namespace {
 constexpr double kTitleTop = 64;
 constexpr double kTitleHeight = 40;
 constexpr int kTitleWidth = 30;
-constexpr double kJpegQuality = 0.75;
 /// The body of a new note is read at most this often while the user types.
 constexpr double kFollowSeconds = 0.15;
 /// Most notes are there before it shows.
@@ -48,12 +47,11 @@ struct NoteOpening {
 const QString kNoteIsOpenedNotification = QStringLiteral("NoteIsOpened");
 
 /// Its path; null when it cannot be written.
-QString writePicture(const QImage& image) {
+QString writePicture(const QByteArray& jpeg) {
   const double seconds = static_cast<double>(base::clock().wallMs()) / 1000;
   const QString name =
       QString::number(seconds, 'f', 3) + QString::number(base::random().below(1000));
   const QString path = ZVFileUtils::noteImageCachePathWithName(name);
-  const QByteArray jpeg = ui::jpegFile(ui::Image(image), kJpegQuality);
   // As the text that names it.
   constexpr auto kDurable = base::Durable::machine;
   return !jpeg.isEmpty() && platform::files::replace(path, jpeg, kDurable) ? path : QString();
@@ -105,8 +103,7 @@ void ZVNoteEditViewController::viewDidLoad() {
   observer_.observe(kNoteIsOpenedNotification, [this](const platform::Notification& notice) {
     const auto opening = notice.object.as<NoteOpening>();
     if (!isEditing() || !noteWrapper_->isOfThisNote(opening->note)) return;
-    if (isAddingImage()) return;  // the draft is as it was before that, and reads would wait
-    readBody([this, opening](const std::optional<EditorBody>& body) {
+    readUnfinishedBody([this, opening](const std::optional<EditorBody>& body) {
       if (body) keepDraft(*body);
     });
   });
@@ -345,16 +342,16 @@ void ZVNoteEditViewController::followNewBody(const EditorBody& body) {
   updateBars();
 }
 
-void ZVNoteEditViewController::addImage(const QImage& image) {
+void ZVNoteEditViewController::addImage(const QString& placeholder, Picture picture) {
   // The screen is held: a save may be waiting for this picture. It is let go on the main thread.
-  Queue::global().async([self = ui::strong(this), image]() mutable {
-    Queue::main().async([self = std::move(self), path = writePicture(image)] {
+  Queue::global().async([self = ui::strong(this), placeholder, picture]() mutable {
+    Queue::main().async([self = std::move(self), placeholder, path = writePicture(picture())] {
       if (path.isNull()) {
         ZVMessageTip::error("添加照片失败");
       } else {
         self->unsavedPictures_ << path;
       }
-      self->endAddingImage(path);
+      self->endAddingImage(placeholder, path);
     });
   });
 }
@@ -424,7 +421,7 @@ void ZVNoteEditViewController::leaveWithoutSaving() {
 }
 
 void ZVNoteEditViewController::writeDraft() {
-  readBody([this](const std::optional<EditorBody>& body) {
+  readUnfinishedBody([this](const std::optional<EditorBody>& body) {
     if (body) keepDraft(*body);
   });
 }

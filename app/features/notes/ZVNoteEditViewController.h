@@ -61,8 +61,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void screenUnlocked();
   void editorTextDidChange(ZVEditorView& editor) override;
   void followNewBody(const EditorBody& body);
-  void willAddImage(const EditorBody& body) override { keepDraft(body); }
-  void addImage(const QImage& image) override;
+  void addImage(const QString& placeholder, Picture picture) override;
 
   // The title
   bool shouldBeginEditing(ui::TextField&) override;

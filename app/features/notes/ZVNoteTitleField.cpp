@@ -11,6 +11,11 @@ ZVNoteTitleField::ZVNoteTitleField() {
   setInsets({16, 0, 16, 0});
 }
 
+bool ZVNoteTitleField::tabPressed() {
+  pressReturn();
+  return true;
+}
+
 void ZVNoteTitleField::paint(QPainter& painter, const QRectF& rect) {
   ui::Image::named(isFocused() ? "note_title_bar_bg_selected" : "note_title_bar_bg")
       .draw(painter, rect);

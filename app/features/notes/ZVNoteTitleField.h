@@ -7,5 +7,7 @@ class ZVNoteTitleField final : public ui::TextField {
  public:
   ZVNoteTitleField();
 
+  /// The next field is a web page, which takes the keyboard as Return gives it.
+  bool tabPressed() override;
   void paint(QPainter& painter, const QRectF& rect) override;
 };

@@ -28,7 +28,7 @@ class WebRecorder final : public WebPage {
   bool hasHistory = false;
   /// As after the end of its process: nothing is answered any more.
   bool isGone = false;
-  QImage clipboard;
+  QByteArray clipboard;
   /// What the next scripts return; an invalid value when empty.
   std::function<QVariant(const QString& script)> answer;
 
@@ -53,7 +53,7 @@ class WebRecorder final : public WebPage {
   void setUserAgent(const QString& text) override { agent = text; }
   void resize(QSizeF, double) override {}
   QImage picture() override { return {}; }
-  QImage clipboardImage() override { return clipboard; }
+  QByteArray clipboardFile(int) override { return clipboard; }
   void scrollTo(QPointF offset) override { note(QString("scroll %1").arg(offset.y())); }
   void mouse(Mouse what, QPointF at, int) override {
     if (what == Mouse::up) note(QString("click %1,%2").arg(at.x()).arg(at.y()));

@@ -148,6 +148,8 @@ bool confirm() {
 }
 
 bool focusNextField(bool backwards) {
+  TextInput* const current = TextInput::current();
+  if (current && !backwards && current->tabPressed()) return true;
   ViewController* const page = frontPage();
   if (!page) return false;
   auto fields = reachableViews(*page->view(), [](View& view) {

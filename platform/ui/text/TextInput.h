@@ -19,6 +19,9 @@ class TextInput {
   virtual View& inputView() = 0;
   virtual bool isEditable() const { return true; }
 
+  /// Where the Tab key leads from here; false for the page's next field.
+  virtual bool tabPressed() { return false; }
+
   /// May return false. Asked before the view is on screen, the wish is remembered.
   bool becomeFocus();
   void resignFocus();

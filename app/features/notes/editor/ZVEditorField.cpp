@@ -4,10 +4,11 @@ namespace {
 
 std::optional<EditorBody> bodyOf(const QVariant& answer) {
   const QVariantList values = answer.toList();
-  if (values.size() != 3 || values[0].typeId() != QMetaType::QString) return std::nullopt;
+  if (values.size() != 4 || values[0].typeId() != QMetaType::QString) return std::nullopt;
   return EditorBody{.html = values[0].toString(),
                     .hasContent = !values[1].toBool(),
-                    .imageUrls = values[2].toString().split("||", Qt::SkipEmptyParts)};
+                    .imageUrls = values[2].toString().split("||", Qt::SkipEmptyParts),
+                    .isAddingPictures = values[3].toBool()};
 }
 
 }  // namespace
@@ -32,7 +33,8 @@ void ZVEditorField::handleDOMLoaded() {
 
 /// One expression, so that no key falls between the HTML and its pictures.
 void ZVEditorField::readBody(BodyAnswer answer) const {
-  page_.ask(QString("[%1.getHTML(true), %1.isEmpty(), ZVEditor.getImageSrcs()];")
+  page_.ask(QString("[%1.getHTML(true), %1.isEmpty(), ZVEditor.getImageSrcs(), "
+                    "ZVEditor.isAddingPictures()];")
                 .arg(wrappedNodeJavascriptAccessor()),
             [answer = std::move(answer)](const QVariant& value) { answer(bodyOf(value)); });
 }

@@ -8,6 +8,8 @@ struct EditorBody {
   bool hasContent = false;
   /// Web addresses and local paths; no check box and no placeholder.
   QStringList imageUrls;
+  /// It lacks a picture whose file is yet to be made.
+  bool isAddingPictures = false;
 };
 
 /// One editable field of the editor's page. It holds what is set before the page's document is

@@ -9,9 +9,9 @@
 
 namespace {
 
-const QString kPlaceholderID = QStringLiteral("ZVEDitor_placeholderID");
-const QString kPlaceholderPicture = QStringLiteral("img_logo");
 constexpr double kBottomBarHeight = 44;
+/// The page ends with as much room.
+constexpr double kMenuHeight = 44;
 
 /// In the order of ZVEditCommand.
 constexpr const char* kEditCommands[] = {
@@ -23,11 +23,23 @@ constexpr const char* kEditCommands[] = {
     "setHeading('h4')",  "setHeading('h5')",    "setHeading('h6')",
 };
 
+/// A wheel that rolls sideways. Fingers are the page's.
+class SidewaysWheel final : public ui::PanGesture {
+ public:
+  bool follows(QPointF way) const override { return std::abs(way.x()) > std::abs(way.y()); }
+  bool takesWheel() const override { return true; }
+
+ private:
+  bool startsOn(const ui::Touch&) const override { return false; }
+};
+
 QByteArray pngOf(const QString& pictureName) {
   return ui::pngFile(ui::Image::named(pictureName));
 }
 
 }  // namespace
+
+const QString ZVEditorView::kPlaceholderId = QStringLiteral("ZVEDitor_placeholderID");
 
 ZVEditorView::ZVEditorView() : webView_(add(std::make_shared<desk::WebView>())), page_(webView_) {
   setBackgroundColor(Qt::white);
@@ -39,6 +51,9 @@ ZVEditorView::ZVEditorView() : webView_(add(std::make_shared<desk::WebView>())),
   tap->addTarget(
       weakly([this](ui::Gesture&) { tell(&ZVEditorViewDelegate::editorViewDidTouched); }));
   webView_->addGesture(tap);
+  const auto wheel = std::make_shared<SidewaysWheel>();
+  wheel->addTarget(weakly([this, wheel = wheel.get()](ui::Gesture&) { wheelSideways(*wheel); }));
+  webView_->addGesture(wheel);
   loadPage(0);
 }
 
@@ -141,7 +156,7 @@ void ZVEditorView::insertCheckbox(bool checked) {
   change(R"(ZVEditor.insertCheckbox("%1");)", QVariant(checked).toString());
 }
 
-void ZVEditorView::setupCheckBox() const {
+void ZVEditorView::setupPictures() const {
   const auto element = [](const QString& pictureName, const QString& state) {
     return QString(R"(<img src="data:image/png;base64,%1" class="zv_checkbox" %2/>)")
         .arg(QString(pngOf(pictureName).toBase64()), state);
@@ -149,6 +164,7 @@ void ZVEditorView::setupCheckBox() const {
   page_.send("ZVEditor.replaceCheckBox('%1','%2');",
              element("note_checkbox_normal", "checked=true "),
              element("note_checkbox_unselected", ""));
+  page_.send("ZVEditor.setStandIn('%1');", QString(pngOf("img_logo").toBase64()));
 }
 
 QString ZVEditorView::normalizeURL(const QString& url) {
@@ -170,34 +186,29 @@ QString ZVEditorView::uniqueIdOf(const QString& path) {
 }
 
 void ZVEditorView::addPictureFile(const QString& path) const {
-  addPictureFile(uniqueIdOf(path), path, platform::files::read(path).value_or(QByteArray()));
-}
-
-void ZVEditorView::addPictureFile(const QString& id, const QString& path,
-                                  const QByteArray& bytes) const {
-  page_.send(R"(ZVEditor.addPictureFile("%1", "%2", "%3");)", id, path, QString(bytes.toBase64()));
+  const QByteArray bytes = platform::files::read(path).value_or(QByteArray());
+  page_.send(R"(ZVEditor.addPictureFile("%1", "%2", "%3");)", uniqueIdOf(path), path,
+             QString(bytes.toBase64()));
 }
 
 void ZVEditorView::insertImagePlaceholder() const {
   removeImagePlaceholder();
-  addPictureFile(kPlaceholderID, kPlaceholderPicture, pngOf(kPlaceholderPicture));
-  page_.send(R"(ZVEditor.insertLocalImage("%1", "%2", "true");)", kPlaceholderID,
-             kPlaceholderPicture);
+  page_.send(R"(ZVEditor.insertImagePlaceholder("%1");)", kPlaceholderId);
 }
 
-void ZVEditorView::removeImagePlaceholder() const {
-  page_.send(R"(ZVEditor.removeImageByID("%1");)", kPlaceholderID);
+void ZVEditorView::removeImagePlaceholder(const QString& id) const {
+  page_.send(R"(ZVEditor.removeImageByID("%1");)", id);
 }
 
-void ZVEditorView::replaceImagePlaceholderWithLocalImage(const QString& path) const {
+void ZVEditorView::replaceImagePlaceholderWithLocalImage(const QString& path,
+                                                         const QString& id) const {
   addPictureFile(path);
-  page_.send(R"(ZVEditor.replaceLocalImage("%1", "%2", "%3");)", kPlaceholderID, uniqueIdOf(path),
-             path);
+  page_.send(R"(ZVEditor.replaceLocalImage("%1", "%2");)", id, path);
 }
 
 void ZVEditorView::insertLocalImage(const QString& path) const {
   addPictureFile(path);
-  page_.send(R"(ZVEditor.insertLocalImage("%1", "%2", "false");)", uniqueIdOf(path), path);
+  page_.send(R"(ZVEditor.insertLocalImage("%1");)", path);
 }
 
 void ZVEditorView::insertImage(const QString& url, const QString& alt) const {
@@ -234,7 +245,14 @@ void ZVEditorView::removeVideo(const QString& videoId) const {
   page_.send(R"(ZVEditor.removeVideo("%1");)", videoId);
 }
 
-// --- Keeping the caret in view ---
+// --- Scrolling ---
+
+void ZVEditorView::wheelSideways(ui::PanGesture& wheel) const {
+  const double y = wheel.location(webView_.get()).y();
+  const double distance = wheel.translation(webView_.get()).x();
+  wheel.setTranslation({}, webView_.get());
+  page_.send(QString("ZVEditor.wheelSideways(%1, %2);").arg(y).arg(distance));
+}
 
 void ZVEditorView::refreshVisibleViewportAndContentSize() {
   page_.send("ZVEditor.refreshVisibleViewportSize();");
@@ -245,9 +263,10 @@ void ZVEditorView::refreshVisibleViewportAndContentSize() {
             }));
 }
 
+/// The menus of the formatting bar open over the lowest line.
 void ZVEditorView::scrollToCaret() {
   ui::ScrollView& scroll = webView_->scrollView();
-  const QRectF viewport = scroll.bounds();
+  const QRectF viewport = scroll.bounds().adjusted(0, 0, 0, -kMenuHeight);
   if (!caret_ || !editable_) return;
   if (caret_->top() >= viewport.top() && caret_->bottom() <= viewport.bottom()) return;
   const double half = viewport.height() / 2;

@@ -3,7 +3,7 @@
 #include "app/features/notes/editor/ZVEditorField.h"
 #include "app/features/notes/editor/ZVEditorViewDelegate.h"
 #include "platform/foundation/queues/DelayedCalls.h"
-#include "platform/ui/touch/Gesture.h"
+#include "platform/ui/touch/PanGesture.h"
 
 // clang-format off
 enum class ZVEditCommand {
@@ -73,10 +73,13 @@ class ZVEditorView final : public ui::View,
 
   // Pictures and videos
   static QString uniqueIdOf(const QString& path);
-  /// It is never part of the body that is read.
+  /// Of the one that insertImagePlaceholder() makes. Pasted pictures have others.
+  static const QString kPlaceholderId;
+  /// A body that is read says that it lacks one.
   void insertImagePlaceholder() const;
-  void removeImagePlaceholder() const;
-  void replaceImagePlaceholderWithLocalImage(const QString& path) const;
+  void removeImagePlaceholder(const QString& id = kPlaceholderId) const;
+  void replaceImagePlaceholderWithLocalImage(const QString& path,
+                                             const QString& id = kPlaceholderId) const;
   void insertLocalImage(const QString& path) const;
   void insertImage(const QString& url, const QString& alt) const;
   void replaceLocalImageWithRemoteImage(const QString& url, const QString& uniqueId) const;
@@ -111,17 +114,17 @@ class ZVEditorView final : public ui::View,
   void handleVideoTappedCallback(const Callback& callback);
   void handleVideoFullScreenStartedCallback(const Callback&);
   void handleVideoFullScreenEndedCallback(const Callback&) { restoreSelection(); }
-  void handleImagePastedCallback(const Callback&);
+  void handleImagePastedCallback(const Callback& callback);
   void handleImageReplacedCallback(const Callback& callback);
   void handleMediaRemovedCallback(const Callback& callback);
 
   void loadPage(double delaySeconds);
-  void setupCheckBox() const;
+  void setupPictures() const;
   void addPictureFile(const QString& path) const;
-  void addPictureFile(const QString& id, const QString& path, const QByteArray& bytes) const;
   void setAccessoryShown(bool shown);
   void refreshVisibleViewportAndContentSize();
   void scrollToCaret();
+  void wheelSideways(ui::PanGesture& wheel) const;
 
   /// Sends an expression that changes the text, and says so.
   template <class... Texts>

@@ -105,7 +105,7 @@ void ZVEditorView::handleNewFieldCallback(const Callback& callback) {
 
 void ZVEditorView::handleDOMLoadedCallback(const Callback&) {
   if (contentField_) contentField_->handleDOMLoaded();
-  setupCheckBox();
+  setupPictures();
   tell(&Delegate::editorViewDidFinishLoadingDOM);
   setTitleFieldHidden(true);
   // Only now does the field have the caret.
@@ -163,8 +163,11 @@ void ZVEditorView::handleVideoFullScreenStartedCallback(const Callback&) {
   resignFirstResponder();
 }
 
-void ZVEditorView::handleImagePastedCallback(const Callback&) {
-  tell(&Delegate::imagePasted);
+void ZVEditorView::handleImagePastedCallback(const Callback& callback) {
+  const QString data = callback["data"];
+  const QByteArray bytes = data.isNull() ? webView_->page()->clipboardFile(callback["file"].toInt())
+                                         : QByteArray::fromBase64(data.toLatin1());
+  tell(&Delegate::imagePasted, callback["id"], bytes, callback["count"].toInt());
 }
 
 void ZVEditorView::handleImageReplacedCallback(const Callback& callback) {

@@ -4,6 +4,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/photos/ImagePicker.h"
+#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 
@@ -12,6 +13,15 @@ namespace photos = platform::photos;
 namespace {
 
 constexpr int kMostPictures = 5;
+constexpr auto kTooManyPictures = "暂时只支持在每篇笔记中插入5张照片";
+constexpr double kJpegQuality = 0.75;
+
+/// One that is a JPEG stays as it is, however often it moves from note to note.
+QByteArray jpegOf(const QByteArray& file) {
+  if (file.startsWith("\xff\xd8\xff")) return file;
+  const ui::Image image = ui::Image::decoded(file);
+  return image ? ui::jpegFile(image, kJpegQuality) : QByteArray();
+}
 
 bool checkPhotoAccess() {
   if (ZVAlbumsManager::albumLibraryAccessible()) return true;
@@ -73,6 +83,7 @@ void ZVEditorViewController::fieldCreated(ZVEditorView&, ZVEditorField& field) {
 void ZVEditorViewController::editorViewDidFinishLoadingDOM(ZVEditorView&) {
   didFinishLoadingEditor_ = true;
   readyForWork();
+  readWaiting();  // for pictures that went with another page
   if (!editing_) return;
   editorView_->setEditable(true);
   if (!view()->hasFocus() || editorView_->hasFocus()) startEditing();
@@ -113,9 +124,14 @@ void ZVEditorViewController::setBodyText(const QString& html, const QStringList&
   });
 }
 
-/// The screen is held until the answer is there, so that leaving it cannot cancel a save.
 void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {
-  if (readsAfterImage_) return readsAfterImage_->push_back(std::move(answer));
+  readUnfinishedBody([this, answer = std::move(answer)](const std::optional<EditorBody>& body) {
+    body && body->isAddingPictures ? readsAfterImages_.push_back(answer) : answer(body);
+  });
+}
+
+/// The screen is held until the answer is there, so that leaving it cannot cancel a save.
+void ZVEditorViewController::readUnfinishedBody(ZVEditorField::BodyAnswer answer) {
   editorView_->readBody([self = ui::strong(this), answer](const auto& body) {
     if (body) self->lastBody_ = *body;
     // A page that has not loaded has changed nothing, but letters may wait for it.
@@ -184,36 +200,30 @@ void ZVEditorViewController::didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemT
 // --- Pictures ---
 
 void ZVEditorViewController::ifAllowsAddImage(std::function<void()> next) {
-  if (!readsAfterImage_) afterOtherImages(std::move(next), false);
-}
-
-/// One that comes first meanwhile is waited for, or else ends this.
-void ZVEditorViewController::afterOtherImages(std::function<void()> next, bool waits) {
-  readBody([this, next, waits](const std::optional<EditorBody>& body) {
-    if (readsAfterImage_) return waits ? afterOtherImages(next, waits) : void();
+  readBody([this, next](const std::optional<EditorBody>& body) {
     if (!body || !didFinishLoadingEditor_ || !isVisible()) return;
-    if (body->imageUrls.size() >= kMostPictures) {
-      return ZVMessageTip::tip("暂时只支持在每篇笔记中插入5张照片");
-    }
-    willAddImage(*body);
-    next();
+    body->imageUrls.size() < kMostPictures ? next() : ZVMessageTip::tip(kTooManyPictures);
   });
 }
 
-void ZVEditorViewController::beginAddingImage() {
-  readsAfterImage_.emplace();
-  editorView_->insertImagePlaceholder();
+void ZVEditorViewController::addChosenImage(const QImage& image) {
+  addImage(ZVEditorView::kPlaceholderId,
+           [image] { return ui::jpegFile(ui::Image(image), kJpegQuality); });
+}
+
+void ZVEditorViewController::endChoosingImage() {
+  endAddingImage(ZVEditorView::kPlaceholderId, {});
 }
 
 void ZVEditorViewController::showPhotoPicker() {
-  beginAddingImage();
+  editorView_->insertImagePlaceholder();
   const auto loaded = platform::onMain(weakly([this](const QImage& image) {
-    if (!image.isNull()) return addImage(image);
+    if (!image.isNull()) return addChosenImage(image);
     ZVMessageTip::error("选图出错");
-    endAddingImage({});
+    endChoosingImage();
   }));
   photos::pickFromLibrary(*this, weakly([this, loaded](const photos::AssetPtr& asset) {
-    if (!asset) return endAddingImage({});
+    if (!asset) return endChoosingImage();
     const ui::Screen& screen = ui::Screen::main();
     photos::PhotoLibrary::shared()->requestImage(
         asset->localIdentifier, {.pixels = (screen.size() * screen.scale()).toSize(), .fill = true},
@@ -226,33 +236,32 @@ void ZVEditorViewController::showCamera() {
   if (!checkPhotoAccess()) return;
   const photos::Authorization access = photos::Camera::shared()->authorization();
   if (access != notDetermined && access != authorized) return ZVMessageTip::error("请开启拍照权限");
-  beginAddingImage();
+  editorView_->insertImagePlaceholder();
   photos::Camera::shared()->takePicture(*this, weakly([this](const QImage& image) {
-    if (image.isNull()) return endAddingImage({});
+    if (image.isNull()) return endChoosingImage();
     ZVAlbumsManager::saveImageToPhotoAlbum(ui::Image(image), {});
-    addImage(image);
+    addChosenImage(image);
   }));
 }
 
-void ZVEditorViewController::imagePasted(ZVEditorView&) {
-  const QImage image = editorView_->webView().page()->clipboardImage();
-  if (image.isNull()) return ZVMessageTip::error("添加照片失败");
-  const auto add = [this, image] {
-    beginAddingImage();
-    addImage(image);
-  };
-  afterOtherImages(add, true);
+void ZVEditorViewController::imagePasted(ZVEditorView&, const QString& id, const QByteArray& bytes,
+                                         int number) {
+  if (number <= kMostPictures) return addImage(id, [bytes] { return jpegOf(bytes); });
+  ZVMessageTip::tip(kTooManyPictures);
+  endAddingImage(id, {});
 }
 
-void ZVEditorViewController::endAddingImage(const QString& path) {
+void ZVEditorViewController::endAddingImage(const QString& placeholder, const QString& path) {
   if (path.isNull()) {
-    editorView_->removeImagePlaceholder();
+    editorView_->removeImagePlaceholder(placeholder);
   } else {
-    editorView_->replaceImagePlaceholderWithLocalImage(path);
+    editorView_->replaceImagePlaceholderWithLocalImage(path, placeholder);
   }
-  const auto reads = std::exchange(readsAfterImage_, std::nullopt);
-  if (!reads) return;
-  for (const ZVEditorField::BodyAnswer& answer : *reads) readBody(answer);
+  readWaiting();
+}
+
+void ZVEditorViewController::readWaiting() {
+  for (const auto& answer : std::exchange(readsAfterImages_, {})) readBody(answer);
 }
 
 void ZVEditorViewController::imageDidUpload(const QString& path, const QString& url) {

@@ -32,9 +32,12 @@ class ZVEditorViewController : public ui::ViewController,
   /// lost meanwhile, the completion comes late.
   void setBodyText(const QString& html, const QStringList& localPictures,
                    std::function<void(bool isInPage)> completion);
-  /// The one to save, with a picture that is just being added. Of a page that was lost, it is what
-  /// that has answered last; none when there is a page that does not answer: it may hold more.
+  /// The one to save, with all pictures that are just being added, which the user may take long to
+  /// choose. Of a page that was lost, it is what that has answered last; none when there is a page
+  /// that does not answer: it may hold more.
   void readBody(ZVEditorField::BodyAnswer answer);
+  /// As it is now.
+  void readUnfinishedBody(ZVEditorField::BodyAnswer answer);
   void updateContentBak(const EditorBody& body) { htmlContentBak_ = body.html; }
   virtual bool isContentChanges(const EditorBody& body) const;
   /// Whether the body is this HTML. Each may name a picture by its file or by its address.
@@ -57,14 +60,12 @@ class ZVEditorViewController : public ui::ViewController,
   virtual void editStateChangeTo(bool editing);
 
   // Pictures
-  bool isAddingImage() const { return readsAfterImage_.has_value(); }
-  /// The body is not read again before the picture is there, which the user may take long to
-  /// choose.
-  virtual void willAddImage(const EditorBody&) {}
-  /// Has to end with endAddingImage().
-  virtual void addImage(const QImage& image) = 0;
+  /// Makes a JPEG file, null when it cannot. It may take a while, on any thread.
+  using Picture = std::function<QByteArray()>;
+  /// Stores it, and ends with endAddingImage().
+  virtual void addImage(const QString& placeholder, Picture picture) = 0;
   /// Puts the file in the placeholder's place; a null path only removes the placeholder.
-  void endAddingImage(const QString& path);
+  void endAddingImage(const QString& placeholder, const QString& path);
   /// From now on the body names the picture by its address. That is no change.
   void imageDidUpload(const QString& path, const QString& url);
 
@@ -77,14 +78,15 @@ class ZVEditorViewController : public ui::ViewController,
   void editorViewDidFinishLoadingDOM(ZVEditorView&) override;
   void fieldCreated(ZVEditorView&, ZVEditorField& field) override;
   void stylesForCurrentSelection(ZVEditorView&, const QStringList& styles) override;
-  void imagePasted(ZVEditorView&) override;
+  void imagePasted(ZVEditorView&, const QString& id, const QByteArray& bytes, int number) override;
   void didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemType type) override;
 
   void ifAllowsAddImage(std::function<void()> next);
-  void afterOtherImages(std::function<void()> next, bool waits);
-  void beginAddingImage();
+  void addChosenImage(const QImage& image);
+  void endChoosingImage();
   void showPhotoPicker();
   void showCamera();
+  void readWaiting();
   QString withAddresses(QString html) const;
 
   std::shared_ptr<ZVEditorView> editorView_;
@@ -95,8 +97,8 @@ class ZVEditorViewController : public ui::ViewController,
   EditorBody lastBody_;
   /// Of uploaded pictures, by path.
   QMap<QString, QString> addresses_;
-  /// There while a picture is on its way into the page: the reads that wait for it.
-  std::optional<std::vector<ZVEditorField::BodyAnswer>> readsAfterImage_;
+  /// Reads that wait for pictures on their way into the page.
+  std::vector<ZVEditorField::BodyAnswer> readsAfterImages_;
   bool editorTextDidChange_ = false;
   bool didFinishLoadingEditor_ = false;
   bool isFirstSetupComplete_ = false;

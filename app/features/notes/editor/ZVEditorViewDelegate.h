@@ -29,8 +29,10 @@ class ZVEditorViewDelegate {
   virtual void imageTapped(ZVEditorView&, const QString& /*id*/, const platform::Url&,
                            const QString& /*meta*/) {}
   virtual void videoTapped(ZVEditorView&, const QString& /*id*/, const platform::Url&) {}
-  /// The clipboard holds it. The page waits for the file of it.
-  virtual void imagePasted(ZVEditorView&) {}
+  /// The page waits for a file of it, in the place of `id`. In a text that was pasted with it, it
+  /// has no number; else it is the note's n-th.
+  virtual void imagePasted(ZVEditorView&, const QString& /*id*/, const QByteArray& /*bytes*/,
+                           int /*number*/) {}
   virtual void imageReplaced(ZVEditorView&, const QString& /*id*/) {}
   virtual void mediaRemoved(ZVEditorView&, const QString& /*id*/) {}
 };

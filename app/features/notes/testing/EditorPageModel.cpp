@@ -14,7 +14,12 @@ QVariant EditorPageModel::evaluate(const QString& script) {
   };
   if (script.contains(".setHTML(")) html = argument(0);
   if (script.contains(".addPictureFile(")) paths[argument(0)] = argument(1);
-  if (script.contains(".replaceLocalImage(")) html += "<img src=\"" + argument(2) + "\">";
+  if (script.contains(".insertImagePlaceholder(")) placeholders << argument(0);
+  if (script.contains(".removeImageByID(")) placeholders.removeAll(argument(0));
+  if (script.contains(".replaceLocalImage(")) {
+    placeholders.removeAll(argument(0));
+    html += "<img src=\"" + argument(1) + "\">";
+  }
   if (script.contains("WithRemoteImage(") && paths.contains(argument(0))) {
     html.replace(paths[argument(0)], argument(1));
   }
@@ -23,7 +28,7 @@ QVariant EditorPageModel::evaluate(const QString& script) {
   const QRegularExpression picture("<img src=\"([^\"]*)");
   for (auto found = picture.globalMatch(html); found.hasNext();)
     sources << found.next().captured(1);
-  return QVariantList{html, html.isEmpty(), sources.join("||")};
+  return QVariantList{html, html.isEmpty(), sources.join("||"), !placeholders.isEmpty()};
 }
 
 }  // namespace app::testing

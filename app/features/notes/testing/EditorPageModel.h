@@ -10,6 +10,8 @@ struct EditorPageModel {
   QString html;
   /// Of the pictures, by their ids.
   QMap<QString, QString> paths;
+  /// Of pictures that have no file yet, by their ids.
+  QStringList placeholders;
   bool answers = true;
 
   QVariant evaluate(const QString& script);

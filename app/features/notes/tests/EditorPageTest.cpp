@@ -4,6 +4,7 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMimeData>
 
 #include "app/features/notes/editor/ZVEditorViewController.h"
 #include "app/features/notes/tests/HostileNotes.h"
@@ -23,18 +24,22 @@ constexpr double kPatience = 60;
 struct Screen final : ZVEditorViewController {
   using ZVEditorViewController::didFinishLoadingEditor;
   using ZVEditorViewController::startEditing;
-  void addImage(const QImage& image) override {
-    platform::files::replace(file, ui::jpegFile(ui::Image(image), 1));
-    endAddingImage(file);
+  void addImage(const QString& placeholder, Picture picture) override {
+    const QString path = folder + QString("/%1.jpg").arg(++pictures);
+    const QByteArray jpeg = picture();
+    const bool isStored = !jpeg.isEmpty() && platform::files::replace(path, jpeg);
+    endAddingImage(placeholder, isStored ? path : QString());
   }
 
-  /// Where the next picture is stored.
-  QString file;
+  /// Where pictures are stored, with their numbers as names.
+  QString folder;
+  int pictures = 0;
 };
 
 class EditorPageTest : public testing::Test {
  protected:
   EditorPageTest() {
+    screen->folder = QString::fromStdString(folder.path());
     window->setRootController(screen);
     window->makeKeyAndVisible();
   }
@@ -68,6 +73,14 @@ class EditorPageTest : public testing::Test {
     commit.setCommitString(text);
     ui::KeyTarget::current()->inputMethodEvent(commit);
     ASSERT_TRUE(driver.waitUntil([&] { return body().html.contains(text); }, kPatience));
+  }
+  void press(Qt::Key code, Qt::KeyboardModifiers held = Qt::ControlModifier,
+             const QString& text = {}) {
+    evaluate("0");
+    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+      QKeyEvent key(type, code, held, text);
+      ui::KeyTarget::current()->keyEvent(key);
+    }
   }
   void choose(const char* menu, const char* item) {
     const QPointF button = driver.frameOf(ui::picture(menu)).center();
@@ -166,10 +179,7 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
         "{ let last = document.querySelector('#zvrichTextField');"
         "while (last.lastChild.hasChildNodes()) last = last.lastChild;"
         "getSelection().selectAllChildren(last); getSelection().collapseToEnd() }");
-    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-      QKeyEvent key(type, Qt::Key_Return, Qt::NoModifier, "\r");
-      ui::KeyTarget::current()->keyEvent(key);
-    }
+    press(Qt::Key_Return, Qt::NoModifier, "\r");
     type("|");
     EXPECT_EQ(html(), expected) << line;
   }
@@ -252,19 +262,75 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
   }
 }
 
+/// As another program puts it there, or the file manager.
+std::unique_ptr<QMimeData> clipboard(const char* html, const char* text, const QImage& image = {},
+                                     const QList<QUrl>& files = {}) {
+  auto data = std::make_unique<QMimeData>();
+  if (*html) data->setHtml(html);
+  if (*text) data->setText(text);
+  if (!files.isEmpty()) data->setUrls(files);
+  if (!image.isNull()) data->setData("image/png", ui::pngFile(ui::Image(image)));
+  if (!image.isNull()) data->setImageData(image);
+  return data;
+}
+
 /// In the text itself it would make each read of that slow, and a source that only this page knows
 /// would not outlive it.
-TEST_F(EditorPageTest, APastedPictureBecomesAFileAsAPickedOneDoes) {
-  screen->file = QString::fromStdString(folder.path() / "red.jpg");
-  QImage picture(8, 8, QImage::Format_RGB32);
-  picture.fill(Qt::red);
-  QGuiApplication::clipboard()->setImage(picture);
+TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
+  const QImage red = ui::Image::ofColor(Qt::red, {8, 8}).pixels();
+  QList<QUrl> files;
+  for (const char* name : {"a.jpg", "notes.txt", "b.jpg"}) {
+    files << QUrl::fromLocalFile(screen->folder + '/' + name);
+    platform::photos::testing::writePhoto(files.back().toLocalFile(), 1);
+  }
+  const QString inText =
+      "<b>A</b><img src=\"data:image/png;base64," + ui::pngFile(ui::Image(red)).toBase64() + "\">";
+  struct {
+    const char* source;
+    std::unique_ptr<QMimeData> data;
+    const char* expected;
+  } cases[] = {
+      {"a screenshot", clipboard("", "", red), "red<1>"},
+      {"a browser's picture", clipboard("<meta><img src=\"http://127.0.0.1:1/a\">", "", red),
+       "red<1>"},
+      {"files", clipboard("", "/a.jpg", {}, files), "red<1><2>"},
+      {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
+      {"a text with a picture", clipboard(inText.toUtf8(), "A"), "red<b>A</b><1>"},
+  };
+  for (auto& [source, data, expected] : cases) {
+    screen->pictures = 0;
+    editor().setContents("");
+    screen->startEditing();
+    type("red");
+    QGuiApplication::clipboard()->setMimeData(data.release());
+    press(Qt::Key_V);
+    const auto shown = [&] {
+      const EditorBody now = body();
+      QString text = now.isAddingPictures ? "" : now.html;
+      return text.replace("<img src=\"" + screen->folder + '/', "<").replace(".jpg\">", ">");
+    };
+    EXPECT_TRUE(driver.waitUntil([&] { return shown() == expected; }, kPatience))
+        << source << ": " << html();
+  }
+}
+
+/// The address that shows it here leads nowhere in another note.
+TEST_F(EditorPageTest, WhatIsCutArrivesWithItsFormatsAndPictures) {
+  const QString picture = screen->folder + "/photo.jpg";
+  platform::photos::testing::writePhoto(picture, 1);
+  const QString text =
+      "<ul><li><b>bold</b></li><li><input type=\"checkbox\" checked=\"checked\">"
+      "<img src=\"%1\"></li></ul>";
+  editor().setContents(text.arg(picture), {picture});
   screen->startEditing();
-  type("red");
-  QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
-  ui::KeyTarget::current()->keyEvent(paste);
-  const std::string expected = "red<img src=\"" + screen->file.toStdString() + "\">";
+  evaluate("document.execCommand('selectAll')");
+  press(Qt::Key_X);
+  EXPECT_TRUE(becomesTrue("!document.images.length")) << html();
+  editor().setContents("");
+  press(Qt::Key_V);
+  const std::string expected = text.arg(screen->folder + "/1.jpg").toStdString();
   EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, kPatience)) << html();
+  EXPECT_EQ(platform::files::read(picture), platform::files::read(screen->folder + "/1.jpg"));
 }
 
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.

@@ -453,16 +453,19 @@ TEST_F(NoteScreens, AnEditThatIsGivenUpKeepsThePictureThatTheEditorAboveHasSaved
   EXPECT_EQ(inCloud(), "title: one<picture> two");
 }
 
-TEST_F(NoteScreens, PicturesThatArePastedAtOnceAllArrive) {
+TEST_F(NoteScreens, ASaveWaitsForThePicturesThatWerePastedRightBefore) {
   open(nullptr);
   type("text");
-  for (const Qt::GlobalColor colour : {Qt::red, Qt::green, Qt::blue}) {
-    web->clipboard = QImage(8, 8, QImage::Format_RGB32);
-    web->clipboard.fill(colour);
-    say("callback-image-pasted:");
-  }
-  driver.wait(2);
+  page.placeholders = {"1", "2", "3", "4"};
   tap("保存");
+  EXPECT_TRUE(driver.sees("保存"));
+  for (const Qt::GlobalColor colour : {Qt::red, Qt::green, Qt::blue}) {
+    web->clipboard = ui::pngFile(ui::Image::ofColor(colour, {8, 8}));
+    say("callback-image-pasted:id=" + page.placeholders[0] + "~count=1");
+    driver.wait(0.5);
+  }
+  web->clipboard = "no picture";
+  say("callback-image-pasted:id=4~count=4");
   EXPECT_EQ(inCloud(), "text: text<picture><picture><picture>");
 }
 
@@ -864,6 +867,7 @@ TEST_F(NoteScreens, StarsAndDeletes) {
       {.kind = Fault::replaced, .command = "14002", .body = zelvar::packResponse(14002, refusal)});
   driver.tap(kTrash);
   driver.settle();
+  EXPECT_TRUE(driver.sees("笔记删除后无法找回"));
   tap("删除笔记");
   EXPECT_TRUE(driver.sees("笔记删除失败!"));
   driver.wait(3);

@@ -17,10 +17,17 @@ window.ZVEditor = (() => {
   const inert = document.implementation.createHTMLDocument('');
   /** The page reads no files: the app hands it each local picture. Blob URLs by path. */
   const pictureFiles = new Map();
-  /** By blob URL: {id, source}, where the source is what the note's HTML names. */
+  /**
+   * By blob URL: {id, source, base64}. The source is what the note's HTML names; a picture that the
+   * app has yet to make a file of has none.
+   */
   const localPictures = new Map();
   const checkBoxes = {checked: null, unchecked: null};
+  /** The picture that stands for one whose bytes the page has not. */
+  let standIn = '';
   let savedRange = null;
+  /** {table, edge} while the reader drags a wide one sideways. */
+  let dragged = null;
 
   // --- Reports ---
 
@@ -119,10 +126,10 @@ window.ZVEditor = (() => {
   }
 
   /** Behind the selection: a picture or check box never takes the place of text. */
-  function insert(node) {
+  function insert(...nodes) {
     ensureSelection();
     getSelection().collapseToEnd();
-    exec('insertHTML', node.outerHTML);
+    exec('insertHTML', nodes.map(node => node.outerHTML).join(''));
   }
 
   function toggleBlock(tag) {
@@ -136,12 +143,30 @@ window.ZVEditor = (() => {
   const imagesWithId = id => all('img').filter(image => recordOf(image)?.id === id);
   const checkBox = isChecked => checkBoxes[isChecked ? 'checked' : 'unchecked'].cloneNode();
 
+  function blobUrl(base64) {
+    const bytes = Uint8Array.from(atob(base64), letter => letter.charCodeAt(0));
+    return URL.createObjectURL(new Blob([bytes]));
+  }
+
+  /** Until replaceLocalImage() gives it a file. */
+  function placeholder(id) {
+    const src = blobUrl(standIn);
+    localPictures.set(src, {id: id || src, source: ''});
+    return element('img', {src, class: 'placeholder'});
+  }
+
   /** Empty for the placeholder, and for what was pasted from somewhere that a note cannot name. */
   function sourceOf(image) {
     const record = recordOf(image);
     if (record) return record.source;
     const source = image.getAttribute('src') || '';
     return /^(https?:|data:image\/)/i.test(source) ? source : '';
+  }
+
+  /** For other pages and programs, which know neither a blob nor a file of this phone. */
+  function portableSourceOf(image) {
+    const base64 = recordOf(image)?.base64;
+    return base64 ? `data:image/jpeg;base64,${base64}` : sourceOf(image);
   }
 
   function removeMedia(id, nodes) {
@@ -159,19 +184,58 @@ window.ZVEditor = (() => {
   }
 
   /** A copy as it is stored: check boxes are inputs, and pictures have their real sources. */
-  function stored(node) {
+  function stored(node, nameSource = sourceOf) {
     const copy = inert.importNode(node, true);
     for (const image of copy.querySelectorAll('img')) {
       if (image.matches(CHECKBOX)) {
         const checked = image.hasAttribute('checked') ? {checked: 'checked'} : {};
         image.replaceWith(element('input', {type: 'checkbox', ...checked}));
-      } else if (sourceOf(image)) {
-        image.setAttribute('src', sourceOf(image));
+      } else if (nameSource(image)) {
+        image.setAttribute('src', nameSource(image));
       } else {
         image.remove();
       }
     }
     return copy;
+  }
+
+  /** What is selected of the text, with the formats, list or table that it stands in. */
+  function selectedHTML() {
+    const range = getSelection().getRangeAt(0).cloneRange();
+    const text = document.createRange();
+    text.selectNodeContents(content.node);
+    if (range.compareBoundaryPoints(Range.START_TO_START, text) < 0) range.setStart(content.node, 0);
+    if (range.compareBoundaryPoints(Range.END_TO_END, text) > 0) {
+      range.setEnd(content.node, content.node.childNodes.length);
+    }
+    const holder = element('div', {});
+    holder.append(inert.importNode(range.cloneContents(), true));
+    const container = range.commonAncestorContainer;
+    let around = container instanceof Element ? container : container.parentElement;
+    for (; !around.matches('div,p,li,td,th'); around = around.parentElement) {
+      const copy = inert.importNode(around, false);
+      copy.append(...holder.childNodes);
+      holder.append(copy);
+    }
+    return stored(holder, portableSourceOf).innerHTML;
+  }
+
+  /** As data in the text, a photo would be read with it after each key: the app makes a file of it. */
+  function takeOutPictures() {
+    for (const image of all(`img[src^="data:"]:not(${CHECKBOX})`)) {
+      const [, base64] = image.getAttribute('src').split(';base64,');
+      if (!base64) continue;
+      const src = blobUrl(base64);
+      localPictures.set(src, {id: src, source: '', base64});
+      image.setAttribute('src', src);
+      report('image-pasted', {id: src, data: base64});
+    }
+  }
+
+  /** A browser adds an address to the picture that it copies, and some programs a name. */
+  function isOnePicture(html) {
+    const pasted = parse(html);
+    return !pasted.textContent.trim() && pasted.querySelectorAll('img').length === 1;
   }
 
   /** From the check box that begins the caret's line up to the caret. */
@@ -197,6 +261,18 @@ window.ZVEditor = (() => {
     if (!hasText) return exec('delete');
     exec('insertParagraph');
     insert(checkBox(false));
+  }
+
+  /** It never leaves the text, where the next keys would go nowhere. */
+  function pressTab(event) {
+    event.preventDefault();
+    if (selected('li')) return exec(event.shiftKey ? 'outdent' : 'indent');
+    if (!event.shiftKey) exec('insertText', '\t');
+  }
+
+  function wideTable(node) {
+    const table = node?.closest('table');
+    return table && table.scrollWidth > table.clientWidth ? table : null;
   }
 
   const isBlank = node => !node.textContent && !node.querySelector('img,input,hr,li,table,video');
@@ -304,6 +380,12 @@ window.ZVEditor = (() => {
     /** So that a tap below the text still lands in the field. */
     refreshVisibleViewportSize() { content.node.style.minHeight = `${innerHeight}px`; },
 
+    /** A wide table reaches from edge to edge. */
+    wheelSideways(y, distance) {
+      const table = wideTable(document.elementFromPoint(innerWidth / 2, y));
+      if (table) table.scrollLeft -= distance;
+    },
+
     backupRange() { savedRange = currentRange()?.cloneRange() || savedRange; },
     restoreRange() { if (savedRange) select(savedRange); },
     getSelectedText: () => getSelection().toString(),
@@ -336,24 +418,26 @@ window.ZVEditor = (() => {
     insertCheckbox: checked => insert(checkBox(checked === 'true')),
 
     addPictureFile(id, path, base64) {
-      const bytes = Uint8Array.from(atob(base64), letter => letter.charCodeAt(0));
-      const url = URL.createObjectURL(new Blob([bytes]));
+      const url = blobUrl(base64);
       pictureFiles.set(path, url);
-      localPictures.set(url, {id, source: path});
+      localPictures.set(url, {id, source: path, base64});
     },
-    insertLocalImage(id, path, isPlaceholder) {
+    setStandIn(base64) { standIn = base64; },
+    insertImagePlaceholder: id => insert(placeholder(id)),
+    insertLocalImage: path => insert(element('img', {src: pictureFiles.get(path)})),
+    /** Also where an undo has taken it out of the text, so that a redo brings it back. */
+    replaceLocalImage(oldId, path) {
       const src = pictureFiles.get(path);
-      const isFinal = isPlaceholder !== 'true';
-      localPictures.set(src, {id, source: isFinal ? path : ''});
-      insert(element('img', isFinal ? {src} : {src, class: 'placeholder'}));
-    },
-    replaceLocalImage(oldId, id, path) {
-      const [image] = imagesWithId(oldId);
-      if (!image) return editor.insertLocalImage(id, path, 'false');
-      image.removeAttribute('class');
-      image.src = pictureFiles.get(path);
+      const before = [...localPictures].filter(([, record]) => record.id === oldId);
+      if (!before.length) return editor.insertLocalImage(path);  // the page is a new one
+      for (const image of imagesWithId(oldId)) {
+        image.removeAttribute('class');
+        image.src = src;
+      }
+      before.forEach(([url]) => localPictures.set(url, localPictures.get(src)));
       content.changed();
     },
+    isAddingPictures: () => all('img').some(image => recordOf(image)?.source === ''),
     /** Only the record changes: nothing flickers, and an undo cannot bring the path back. */
     replaceLocalImageWithRemoteImage(id, url) {
       for (const record of localPictures.values()) {
@@ -372,7 +456,12 @@ window.ZVEditor = (() => {
     unmarkImageUploadFailed(id) {
       imagesWithId(id).forEach(image => ['class', 'title'].map(image.removeAttribute, image));
     },
-    removeImage: id => removeMedia(id, imagesWithId(id)),
+    removeImage(id) {
+      removeMedia(id, imagesWithId(id));
+      for (const [url, record] of localPictures) {
+        if (record.id === id && !record.source) localPictures.delete(url);
+      }
+    },
     removeImageByID: id => editor.removeImage(id),
     /** Those that did not load get another try. */
     refreshImages() {
@@ -409,15 +498,50 @@ window.ZVEditor = (() => {
     }
   });
   content.node.addEventListener('keydown', event => {
-    if (event.key === 'Enter' && !event.shiftKey && !event.isComposing) continueCheckList(event);
+    if (event.isComposing) return;
+    if (event.key === 'Enter' && !event.shiftKey) continueCheckList(event);
+    if (event.key === 'Tab') pressTab(event);
   });
-  // As data in the text, a photo would be read with it after each key: the app makes a file of it.
+  // The app takes them from the clipboard: the engine would hold the page up to pack each anew.
   content.node.addEventListener('paste', event => {
-    const {types, files} = event.clipboardData;
-    const isPicture = [...files].some(file => file.type.startsWith('image/'));
-    if (!isPicture || types.some(type => type !== 'Files')) return;
+    const files = [...event.clipboardData.items].filter(item => item.kind === 'file');
+    const pictures = files.filter(file => file.type.startsWith('image/'));
+    const html = event.clipboardData.getData('text/html');
+    if (!pictures.length || (html && !isOnePicture(html))) return;
     event.preventDefault();
-    report('image-pasted');
+    const count = all(`img:not(${CHECKBOX})`).length;
+    const images = pictures.map(() => placeholder());
+    insert(...images);
+    images.forEach((image, index) => report('image-pasted', {
+      id: image.getAttribute('src'),
+      file: files.indexOf(pictures[index]),
+      count: count + index + 1,
+    }));
+  });
+  content.node.addEventListener('input', event => {
+    if (event.inputType !== 'insertFromPaste') return;
+    editor.replaceInputElement();
+    takeOutPictures();
+  });
+  for (const type of ['copy', 'cut']) {
+    document.addEventListener(type, event => {
+      if (getSelection().isCollapsed) return;
+      event.preventDefault();
+      event.clipboardData.setData('text/html', selectedHTML());
+      event.clipboardData.setData('text/plain', getSelection().toString());
+      if (type === 'cut') exec('delete');
+    });
+  }
+  content.node.addEventListener('pointerdown', ({target, clientX}) => {
+    const table = wideTable(target);
+    const drags = table && !table.isContentEditable;  // while writing, a drag selects
+    dragged = drags ? {table, edge: table.scrollLeft + clientX} : null;
+  });
+  content.node.addEventListener('pointermove', ({buttons, clientX}) => {
+    if (dragged && buttons) dragged.table.scrollLeft = dragged.edge - clientX;
+  });
+  content.node.addEventListener('selectstart', event => {
+    if (dragged) event.preventDefault();
   });
   // A picture pushes the caret down only once it has its size.
   content.node.addEventListener('load', event => {

@@ -1,9 +1,12 @@
 #include "platform/documents/TextDecoding.h"
 
 #include <iconv.h>
+#include <unicode/ucsdet.h>
 
 #include <algorithm>
 #include <cerrno>
+#include <memory>
+#include <span>
 
 namespace platform {
 namespace {
@@ -43,6 +46,66 @@ QList<const char*> encodings(Utf16 utf16) {
   return {utf16 == Utf16::bigEndian ? "UTF-16BE" : "UTF-16LE"};
 }
 
+bool isForeign(char byte) {
+  return static_cast<uint8_t>(byte) > 0x7F;
+}
+
+/// With damaged places, too.
+bool isUtf8(const QByteArray& bytes) {
+  const QString text = decodeAs("UTF-8", bytes, bytes.size()).value_or(DecodedText()).text;
+  const auto foreign = std::ranges::count_if(text, [](QChar unit) { return unit > u'\x7F'; });
+  return foreign > 2 * text.count(QChar::ReplacementCharacter);
+}
+
+/// The symbols and the common characters of GB 2312 have pairs of these bytes. Cyrillic letters
+/// make few of them, and a letter with an accent none before a plain one.
+bool isChinese(const QByteArray& bytes) {
+  int pairs = 0;
+  int common = 0;
+  for (qsizetype at = 0; at + 1 < bytes.size(); ++at) {
+    if (!isForeign(bytes[at])) continue;
+    const auto lead = static_cast<uint8_t>(bytes[at]);
+    const auto trail = static_cast<uint8_t>(bytes[++at]);
+    ++pairs;
+    common += trail > 0xA0 && ((lead > 0xA0 && lead < 0xAA) || (lead > 0xAF && lead < 0xD8));
+  }
+  return common * 2 > pairs;
+}
+
+/// By the names that ICU has for them and their subsets.
+constexpr std::pair<const char*, const char*> kWindowsEncodings[] = {
+    {"ISO-8859-1", "CP1252"},   {"windows-1252", "CP1252"}, {"ISO-8859-2", "CP1250"},
+    {"windows-1250", "CP1250"}, {"ISO-8859-9", "CP1254"},   {"windows-1254", "CP1254"},
+    {"ISO-8859-7", "CP1253"},   {"windows-1253", "CP1253"}, {"windows-1251", "CP1251"},
+};
+
+/// Of a Western or Cyrillic Windows program, where the letters speak for one of its languages with
+/// more than this confidence; null where they don't, or rather for an Asian one.
+const char* windowsEncoding(const QByteArray& bytes, int confidence) {
+  const auto firstForeign = std::find_if(bytes.begin(), bytes.end(), isForeign);
+  // Half a character at the end of a piece says nothing.
+  if (bytes.end() - firstForeign < 4 || bytes.contains('\0') || isUtf8(bytes)) return nullptr;
+  UErrorCode status = U_ZERO_ERROR;
+  const std::unique_ptr<UCharsetDetector, decltype(&ucsdet_close)> detector(ucsdet_open(&status),
+                                                                            &ucsdet_close);
+  // It judges the first kilobytes, which may be plain.
+  const QByteArray telling = bytes.mid(bytes.lastIndexOf('\n', firstForeign - bytes.begin()) + 1);
+  ucsdet_setText(detector.get(), telling.constData(), static_cast<int32_t>(telling.size()),
+                 &status);
+  int count = 0;
+  const UCharsetMatch** const matches = ucsdet_detectAll(detector.get(), &count, &status);
+  for (const UCharsetMatch* match : std::span(matches, count)) {
+    const QByteArrayView language = ucsdet_getLanguage(match, &status);
+    const bool isAsian = language == "zh" || language == "ja" || language == "ko";
+    if (isAsian || ucsdet_getConfidence(match, &status) <= confidence) return nullptr;
+    const QByteArrayView name = ucsdet_getName(match, &status);
+    for (const auto& [detected, encoding] : kWindowsEncodings) {
+      if (name == detected) return encoding;
+    }
+  }
+  return nullptr;
+}
+
 /// Old books and logs have a few bytes that are no character, files of other kinds many.
 std::optional<DecodedText> decodeDamaged(const QByteArray& bytes, Utf16 utf16) {
   if (utf16 == Utf16::no && bytes.contains('\0')) return std::nullopt;
@@ -72,6 +135,23 @@ std::optional<DecodedText> decodeAsNeighbour(const QByteArray& bytes, const QStr
   return hiragana * 8 > foreign && hiragana > halfWidth + 2 ? japanese : std::nullopt;
 }
 
+/// What the bytes are rather than Chinese in one of its own encodings, or else none of them.
+std::optional<DecodedText> decodeAsForeign(const QByteArray& bytes,
+                                           const std::optional<DecodedText>& asChinese) {
+  constexpr int kGuess = 10;
+  if (!asChinese) {
+    const char* const western = windowsEncoding(bytes, 0);
+    return western ? decodeAs(western, bytes) : std::nullopt;
+  }
+  const auto neighbour = decodeAsNeighbour(bytes, asChinese->text);
+  // In Western words most letters are plain.
+  const auto foreign = std::ranges::count_if(bytes, isForeign);
+  const bool isDense = 2 * foreign >= bytes.size() - bytes.count(' ');
+  if ((neighbour && isDense) || isChinese(bytes)) return neighbour;
+  const char* const western = windowsEncoding(bytes, kGuess);
+  return western ? decodeAs(western, bytes) : neighbour;
+}
+
 }  // namespace
 
 Utf16 utf16Of(const QByteArray& start) {
@@ -83,8 +163,8 @@ std::optional<DecodedText> decodeText(const QByteArray& bytes, Utf16 utf16) {
   std::optional<DecodedText> best;
   for (const char* encoding : encodings(utf16)) {
     auto decoded = decodeAs(encoding, bytes);
-    if (decoded && QByteArrayView(encoding).startsWith("GB")) {
-      if (const auto neighbour = decodeAsNeighbour(bytes, decoded->text)) decoded = neighbour;
+    if (QByteArrayView(encoding).startsWith("GB")) {
+      if (const auto foreign = decodeAsForeign(bytes, decoded)) decoded = foreign;
     }
     if (decoded && (!best || decoded->bytesUsed > best->bytesUsed)) best = decoded;
     // ASCII followed by half a character does not tell the encoding.

@@ -17,8 +17,9 @@ struct DecodedText {
 enum class Utf16 { no, littleEndian, bigEndian };
 Utf16 utf16Of(const QByteArray& start);
 
-/// Else tries UTF-8, then GB 18030 (which holds GB 2312), Big5 or Shift-JIS, then GBK; nullopt when
-/// the bytes are none of them. Where a few are damaged, the text has U+FFFD. Any thread.
+/// Else tries UTF-8, then GB 18030 (which holds GB 2312), Big5, Shift-JIS or the encodings of
+/// Western and Cyrillic Windows programs, then GBK; nullopt when the bytes are none of them. Where
+/// a few are damaged, the text has U+FFFD. Any thread.
 std::optional<DecodedText> decodeText(const QByteArray& bytes, Utf16 utf16 = Utf16::no);
 
 /// The next piece of a longer text, of at most `most` bytes, an even number, and if possible of

@@ -3,14 +3,17 @@
 #include <limits>
 
 #include "app/common/NotificationNames.h"
+#include "app/common/text/Links.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/LoginForm.h"
 #include "app/features/login/LoginVerifyViewController.h"
 #include "app/features/login/register/RegisterAgreementViewController.h"
 #include "app/features/login/register/RegisterPhoneNumberViewController.h"
 #include "app/services/account/ZVLoginManager.h"
+#include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewRotate360.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -56,13 +59,25 @@ void LoginViewController::addLinks() {
   const auto registerButton = view()->add(linkButton(
       "注册新帐号", weakly([this] { ui::push<RegisterPhoneNumberViewController>(*this); })));
   registerButton->setFont(ui::systemFont(15));
-  ui::Pin(registerButton).below(loginButton_.get(), 20).centerX();
+  ui::Pin(registerButton).below(loginButton_.get(), 20).left(kMargin);
+
+  const auto forgetButton =
+      view()->add(linkButton("忘记密码", weakly([this] { openResetPage(); })));
+  forgetButton->setFont(ui::systemFont(15));
+  ui::Pin(forgetButton).below(loginButton_.get(), 20).right(kMargin);
 
   const auto licenceButton =
       view()->add(linkButton("Zelvar使用条款和隐私政策",
                              weakly([this] { ui::push<RegisterAgreementViewController>(*this); })));
   licenceButton->setTitleColor(colors::formText);
   ui::Pin(licenceButton).bottom(24).centerX();
+}
+
+/// It sets a new password for whoever reads the SMS to the account's phone.
+void LoginViewController::openResetPage() {
+  const auto page = std::make_shared<WebViewController>();
+  page->setLoadedURL(URLWithUTF8String(platform::deploymentText("login.forget-url")));
+  ui::push(*this, page);
 }
 
 void LoginViewController::viewWillAppear(bool animated) {
@@ -149,7 +164,8 @@ void LoginViewController::showLoggingIn(bool isLoggingIn) {
 void LoginViewController::loginFailed(const platform::Notification& failure) {
   showLoginFailure(failure);
   showLoggingIn(false);
-  form_->clearPassword();
+  // After any other failure the same is tried again.
+  if (ZVLoginManager::isWrongPassword(failure)) form_->clearPassword();
   form_->focusNextField();
 }
 

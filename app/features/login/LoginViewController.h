@@ -31,6 +31,7 @@ class LoginViewController final : public login::LoginPage {
   ui::ViewPtr addHeading();
   void addForm(const ui::View& heading);
   void addLinks();
+  void openResetPage();
 
   void loadAccount();
   void forgetAccount(const ZelvarUserPtr& user);

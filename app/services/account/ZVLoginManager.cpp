@@ -32,6 +32,7 @@ using Key = QelLoginInfoType;
 
 const QString kQuickLoginScheme = QStringLiteral("zelvarquicklogin");
 constexpr uint16_t kFaceImageType = 3;
+constexpr int kWrongPassword = -703;
 constexpr double kSecondsBetweenRenewals = 86'400;
 
 NewQelSdkHelper& link() {
@@ -54,7 +55,7 @@ ZVLoginType loginTypeOf(const QVariant& number) {
 }
 
 QString failureText(int sdkCode, const QString& description) {
-  if (sdkCode == -703) return "帐号或密码错误，请重新输入";
+  if (sdkCode == kWrongPassword) return "帐号或密码错误，请重新输入";
   if (sdkCode == -704) return "登录超时，请重新登录";
   // The service may put "code|words for the user" into it.
   const QString words = description.section('|', -1);
@@ -364,6 +365,10 @@ void ZVLoginManager::failLogin(const Error& error, const QelLoginDictionary& inf
   NotificationCenter::shared()->postLater(kLoginFailedNotification, {},
                                           QVariantMap{{kZVErrorKey, QVariant::fromValue(error)}});
   if (callback) callback(false, error, told);
+}
+
+bool ZVLoginManager::isWrongPassword(const platform::Notification& failure) {
+  return failure.value(kZVErrorKey).value<Error>().code == kWrongPassword;
 }
 
 void ZVLoginManager::needRelogin(const QString& summary) {

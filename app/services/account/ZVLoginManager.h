@@ -75,6 +75,8 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
   /// main; after true, a notification follows.
   void autoLogin(std::function<void(bool resumed)> callback);
   void loginWithAccount(const QString& account, const QString& password);
+  /// Whether a kLoginFailedNotification tells of one.
+  static bool isWrongPassword(const platform::Notification& failure);
   /// These two report success and change nothing while a login runs or stands.
   void loginWithGabbloCode(const QString& code, LoginCallback completion);
   void loginWithKXUrl(const platform::Url& url, LoginCallback completion);

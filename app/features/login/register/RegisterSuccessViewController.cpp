@@ -59,7 +59,8 @@ void RegisterSuccessViewController::addControls() {
                     {phoneNumber_, font, kNumberColor},
                     {"绑定", font, colors::caption}});
   acrossPage(binding).below(number.get(), 4).height(42);
-  const auto hint = view()->add(centeredLabel("你可以通过短信验证登录KX", font, colors::caption));
+  const auto hint =
+      view()->add(centeredLabel("忘记密码时，可以用该手机重置", font, colors::caption));
   acrossPage(hint).below(binding.get(), -6).height(22);
 
   startButton_ = view()->add(blueButton("开始登录Zelvar", weakly([this] { startAction(); })));

@@ -1,5 +1,8 @@
+#include <QRegularExpression>
+
 #include "app/features/login/QuickLoginViewController.h"
 #include "app/features/login/tests/LoginPagesTest.h"
+#include "platform/desk/testing/WebRecorder.h"
 #include "platform/ui/pages/Keys.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
@@ -52,6 +55,20 @@ TEST_F(Login, AWrongPasswordIsToldAndTheRightOneSignsIn) {
   driver.type(password);
   driver.pressReturn();
   EXPECT_EQ(signedInAccount(), account);
+}
+
+TEST_F(Login, AForgottenPasswordLeadsToTheResetPage) {
+  desk::testing::WebRecorder* browser = nullptr;
+  phone.run([&] { desk::testing::WebRecorder::install(browser); });
+  typeInto(kAccountField, account);
+  driver.tap("忘记密码");
+  driver.settle();
+  ASSERT_NE(browser, nullptr);
+  EXPECT_EQ(
+      browser->calls.filter(QRegularExpression("^load http.*/password/reset-account$")).size(), 1);
+  driver.tap(ui::picture("navbar_ic_back"));
+  arriveAt(kPasswordField);
+  EXPECT_TRUE(driver.sees(account));
 }
 
 TEST_F(Login, ASecondTapCancelsAndNoNetworkSendsNothing) {

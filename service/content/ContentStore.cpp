@@ -1,6 +1,7 @@
 #include "service/content/ContentStore.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <stdexcept>
@@ -37,16 +38,12 @@ bool syncFolders(const fs::path& content) {
          base::syncPath(content.parent_path().parent_path());
 }
 
-/// Spares the temporary file: who reads checks the size, and others who write here write the same.
-bool writeInPlace(const fs::path& path, std::string_view bytes) {
-  auto file = base::File::open(path, base::FileMode::readWrite);
-  if (!file) {
-    std::error_code ignored;
-    fs::create_directories(path.parent_path(), ignored);
-    file = base::File::open(path, base::FileMode::readWrite);
-  }
-  const auto isWhole = [&] { return file->size() == std::ssize(bytes); };
-  return file && file->writeAt(0, bytes) && (isWhole() || file->truncate(std::ssize(bytes)));
+/// Earlier versions kept what a power cut could take in a journal as well, and left it to the system
+/// when the files reach the disk.
+void endJournal(const fs::path& folder) {
+  const auto journal = base::File::open(folder / "journal", base::FileMode::read);
+  std::error_code ignored;
+  if (journal && ::syncfs(journal->descriptor()) == 0) fs::remove(folder / "journal", ignored);
 }
 
 fs::path withFolders(fs::path folder) {
@@ -59,13 +56,10 @@ fs::path withFolders(fs::path folder) {
 }  // namespace
 
 ContentStore::ContentStore(fs::path folder, SmallContents smallContents)
-    : folder_(withFolders(std::move(folder))),
-      smallContents_(std::move(smallContents)),
-      journal_(folder_ / "journal", {std::bind_front(&ContentStore::restore, this),
-                                     std::bind_front(&ContentStore::sync, this)}) {
-  // A power cut would take the names of a new journal and of new folders, with all that is in them.
-  if (!syncFolders(folder_ / "journal"))
-    base::logError("content", "cannot sync " + folder_.string());
+    : folder_(withFolders(std::move(folder))), smallContents_(std::move(smallContents)) {
+  endJournal(folder_);
+  // A power cut would take the names of new folders, with all that is in them.
+  if (!syncFolders(folder_ / "whole")) base::logError("content", "cannot sync " + folder_.string());
   dropAbandoned();  // on a full disk no upload begins, which would do it
 }
 
@@ -168,33 +162,11 @@ bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
   if (std::ssize(bytes) > room()) return false;
   // Also where there is such a file: it may not have reached the disk, and a sync proves nothing
   // when an earlier one has failed.
-  // The file first: the journal begins anew when all that it names are on the disk.
-  const bool isSmall = std::ssize(bytes) <= ContentJournal::kLargestContent;
-  if (isSmall && writeInPlace(path(sha1), bytes) && journal_.add(sha1, bytes)) return true;
   return base::replaceFile(path(sha1), bytes) && syncFolders(path(sha1));
-}
-
-bool ContentStore::restore(std::string_view sha1, std::string_view bytes) const {
-  if (base::readFile(path(sha1)) != bytes) {
-    base::logWarning("content", "restoring " + path(sha1).string());
-  }
-  // In any case: what a failed sync has lost is still read as if it were on the disk.
-  return writeInPlace(path(sha1), bytes);
-}
-
-bool ContentStore::sync(const ContentJournal::Contents& contents) const {
-  std::set<fs::path> folders;
-  for (const std::string& sha1 : contents) {
-    const auto file = base::File::open(path(sha1), base::FileMode::read);
-    if (!file || !file->sync()) return false;
-    folders.insert({path(sha1).parent_path(), path(sha1).parent_path().parent_path()});
-  }
-  return std::ranges::all_of(folders, base::syncPath);
 }
 
 void ContentStore::remove(std::string_view sha1) {
   std::error_code ignored;
-  journal_.remove(sha1);
   fs::remove(path(sha1), ignored);
   fs::remove(copyPath(sha1), ignored);
   removeThumbnails(sha1);

@@ -9,7 +9,6 @@
 #include <string>
 #include <string_view>
 
-#include "service/content/ContentJournal.h"
 #include "service/content/OpenContent.h"
 
 namespace service {
@@ -65,12 +64,9 @@ class ContentStore {
   bool hasDigest(const base::File& file, std::string_view sha1) const;
   void removeThumbnails(std::string_view sha1) const;
   std::filesystem::path copyPath(std::string_view sha1) const;
-  bool restore(std::string_view sha1, std::string_view bytes) const;
-  bool sync(const ContentJournal::Contents& contents) const;
 
   const std::filesystem::path folder_;
   const SmallContents smallContents_;
-  ContentJournal journal_;
   std::mutex moveMutex_;
   std::atomic<bool> isStopped_ = false;
   mutable std::mutex foundWholeMutex_;

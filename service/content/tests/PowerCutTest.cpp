@@ -59,7 +59,7 @@ class Storm {
  private:
   int below(int limit) { return static_cast<int>(random_() % static_cast<uint32_t>(limit)); }
 
-  /// In the database, in the journal, in a file of its own.
+  /// In the database, or in a file of its own that arrives in one piece or in several.
   static std::string content(int number) {
     constexpr size_t sizes[] = {100'000, 300'000, 600'000};
     return std::string(sizes[number % 3], static_cast<char>('a' + number));

@@ -70,6 +70,10 @@ TEST_F(SharedAlbums, JoiningTakesAnInvitationAndARemovedMemberANewOne) {
   EXPECT_EQ(ben.code(), kNotAllowed);
   ada.leave(album);
   EXPECT_EQ(ada.code(), kNotAllowed);
+  ShareDirDirDeleteMsgReq dissolve;
+  dissolve.set_dirkey(album);
+  ben.ask<ShareDirDirDeleteMsgRsp>(245202, dissolve);
+  EXPECT_EQ(ben.code(), kNotAllowed);
   ada.leave(album, eve.user());
   ben.invite(album);
   eve.join(album);

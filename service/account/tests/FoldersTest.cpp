@@ -46,6 +46,7 @@ TEST_F(FoldersTest, RefusesWhatCannotBe) {
         {"a folder into itself", move(outer, root, inner), 1057},
         {"a folder that is elsewhere", move(inner, root, outer) + move(inner, root, root), 1019},
         {"throwing away the root", throwAway(*ada, "", root), 190013},
+        {"throwing away what has moved", throwAway(*ada, root, inner), 1019},
         {"throwing away what is unknown", throwAway(*ada, root, "", "unknown"), 1020},
         {"more than there is room for", announce(upload(root, "b", "b"), 1ull << 60), 1053},
         {"an unknown command", cloud->answer(1, "zelvar.disk_get.9", "").code, 190013},

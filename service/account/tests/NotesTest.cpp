@@ -137,6 +137,7 @@ TEST_F(NotesTest, APictureGoesSomeWeeksAfterTheLastNoteThatShowedIt) {
     caller.ask<zelvar::NoteDeleteMsgRsp>(14002, request);
   };
   std::string copied;
+  std::string own;
   steps([&] {
     cloud->setStore({.remove = [&](const std::string& sha) { stored.erase(sha); }});
     zelvar::NotePreUploadMsgReq announce;
@@ -145,6 +146,10 @@ TEST_F(NotesTest, APictureGoesSomeWeeksAfterTheLastNoteThatShowedIt) {
     EXPECT_TRUE(cloud->addNotePicture(id, "pixels",
                                       [&] { return stored.insert(base::sha1("pixels")).second; }));
     EXPECT_TRUE(isServed()) << "its note is still to come";
+    const std::string same =
+        bob->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0).pic_id();
+    EXPECT_TRUE(cloud->addNotePicture(same, "pixels", [] { return true; }));
+    own = bob->ask<zelvar::NoteAddMsgRsp>(14001, noteWith(same)).note_id();
     const std::string note = ada->ask<zelvar::NoteAddMsgRsp>(14001, noteWith(id)).note_id();
     copied = bob->ask<zelvar::NoteAddMsgRsp>(14001, noteWith(id)).note_id();
     remove(*ada, note);
@@ -165,6 +170,12 @@ TEST_F(NotesTest, APictureGoesSomeWeeksAfterTheLastNoteThatShowedIt) {
   machine.runFor(31 * 24h);
   steps([&] {
     remove(*bob, copied);
+    EXPECT_EQ(stored.size(), 1u) << "another note shows the same picture";
+    remove(*bob, own);
+  });
+  machine.runFor(31 * 24h);
+  steps([&] {
+    remove(*bob, own);
     EXPECT_EQ(stored.size(), 0u);
     cloud->setStore({});
   });

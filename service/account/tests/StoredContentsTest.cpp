@@ -62,24 +62,25 @@ TEST_F(StoredContentsTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
 
 TEST_F(StoredContentsTest, LostContentIsAskedForAgainAndContentThatNobodyHasIsFreed) {
   steps([this] {
-    std::set<std::string> stored{base::sha1("both"), base::sha1("own")};
+    std::set<std::string> stored{base::sha1("both"), base::sha1("own"), base::sha1("sent")};
     cloud->setStore({[&](const std::string& sha, int64_t) { return stored.contains(sha); },
                      [&](const std::string& sha) { stored.erase(sha); }});
     const std::string place = ada->makeFolder(ada->root(), "folder");
     bob->addFile(bob->root(), "both", "both");
-    for (const char* name : {"both", "own", "lost"}) ada->addFile(place, name, name);
+    for (const char* name : {"both", "own", "sent", "lost"}) ada->addFile(place, name, name);
+    bob->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(bob->root(), "film", "sent"));
 
     const auto again = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(place, "lost", "lost"));
     EXPECT_FALSE(again.file_exist());
     EXPECT_TRUE(cloud->finishUpload(again.check_key()));
-    EXPECT_EQ(namesIn(*ada, place), (Names{"both", "lost", "own"}));
+    EXPECT_EQ(namesIn(*ada, place), (Names{"both", "lost", "own", "sent"}));
 
     throwAway(*ada, ada->root(), place);
-    EXPECT_EQ(stored.size(), 2u) << "it can still be restored";
+    EXPECT_EQ(stored.size(), 3u) << "it can still be restored";
     zelvar::DiskRecycleDirFileClearMsgReq clear;
     clear.add_dirs()->set_dirkey(place);
     ada->ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
-    EXPECT_EQ(stored, std::set{base::sha1("both")});
+    EXPECT_EQ(stored, (std::set{base::sha1("both"), base::sha1("sent")})) << "bob sends one";
     cloud->setStore({});
   });
 }

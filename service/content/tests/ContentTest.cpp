@@ -23,6 +23,7 @@
 #include "service/common/testing/SmallDisk.h"
 #include "service/content/DownloadEndpoint.h"
 #include "service/content/UploadEndpoint.h"
+#include "service/content/testing/LossyDisk.h"
 #include "service/content/tests/UploadByHand.h"
 
 namespace service {
@@ -99,6 +100,12 @@ TEST_F(ContentTest, TakesBlocksOnlyAsAnnouncedAndGoesOnAfterAKill) {
     expectIn(send(content, answer, 2, 1, block(0)), "\"retcode\": 10003");
     expectIn(send(content, answer, 9, 0, block(0)), "\"retcode\": 190013");
     expectIn(send(content, answer, 2, 1, block(1)), "\"uploadstate\": 3");
+    send(content, answer, 3, 2, block(2));
+  }
+  for (const auto& each : std::filesystem::directory_iterator(folder_ / "arriving")) {
+    if (each.path().extension() == ".blocks") continue;
+    std::filesystem::resize_file(each, 2 * kBlock);  // as a power cut leaves it
+    std::filesystem::resize_file(each, kSize);
   }
   Content content(folder_.path(), rights());
   const std::string answer = announce(content);
@@ -307,6 +314,12 @@ TEST_F(ContentTest, ABlockThatTheDiskRefusedIsAskedForAgain) {
   }
   send(content, answer, 1, 0, block(0));
   expectIn(send(content, answer, 3, 2, block(2)), "\"uploadstate\": 3");
+  {
+    LossyDisk disk(1);
+    disk.failSyncs(1);
+    expectIn(send(content, answer, 2, 1, block(1)), "\"retcode\": 1053");
+  }
+  EXPECT_EQ(finished_, 0);
   expectIn(send(content, answer, 2, 1, block(1)), "\"uploadstate\": 2");
   EXPECT_TRUE(content.read(base::sha1(film_)) == film_);
 }

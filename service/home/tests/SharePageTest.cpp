@@ -142,6 +142,7 @@ TEST_F(SharePageTest, ANoteIsShownInASandboxAndCanBeSaved) {
 TEST_F(SharePageTest, TheOwnerEndsALinkAndItOpensNothing) {
   const std::string id = addFile(ada.root(), "plan.txt", "text");
   shared.add_files()->set_file_id(id);
+  shared.add_note_ids(addNote("tent", "<p>red</p>"));
   const std::string link = makeLink(ada);
   ASSERT_FALSE(isMissing(link));
   const Tickets tickets(*base::readFile(CloudServers::secretPath(folder.path())));

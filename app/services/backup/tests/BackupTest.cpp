@@ -964,6 +964,8 @@ TEST_F(Backup, TheCleanerDoesNotTrustAListThatWasAlreadyOnItsWay) {
   world.machine.runFor(1s);
   backup.deleteInCloud(*names.begin());
   EXPECT_EQ(backup.clean(), Names());
+  phone.restart();
+  backup.settle();
   EXPECT_EQ(backup.clean(), Names{*names.rbegin()});
 }
 

@@ -18,14 +18,6 @@ namespace {
 constexpr const char* kContainers =
     "mov,matroska,avi,flv,asf,mpeg,mpegts,rm,ogg,mp3,aac,wav,flac,amr,aiff,caf";
 
-Codec openDecoder(const AVCodec* codec, const AVCodecParameters* parameters) {
-  Codec decoder(codec ? avcodec_alloc_context3(codec) : nullptr);
-  if (!decoder) return nullptr;
-  if (parameters && avcodec_parameters_to_context(decoder.get(), parameters) < 0) return nullptr;
-  decoder->max_pixels = kMaxPixels;
-  return avcodec_open2(decoder.get(), codec, nullptr) < 0 ? nullptr : std::move(decoder);
-}
-
 }  // namespace
 
 Input openInput(const QString& path) {
@@ -51,11 +43,11 @@ Input openInput(const QString& path) {
 }
 
 Codec openDecoder(const AVStream& stream) {
-  return openDecoder(avcodec_find_decoder(stream.codecpar->codec_id), stream.codecpar);
-}
-
-Codec openDecoder(AVCodecID id) {
-  return openDecoder(avcodec_find_decoder(id), nullptr);
+  const AVCodec* const codec = avcodec_find_decoder(stream.codecpar->codec_id);
+  Codec decoder(codec ? avcodec_alloc_context3(codec) : nullptr);
+  if (!decoder || avcodec_parameters_to_context(decoder.get(), stream.codecpar) < 0) return nullptr;
+  decoder->max_pixels = kMaxPixels;
+  return avcodec_open2(decoder.get(), codec, nullptr) < 0 ? nullptr : std::move(decoder);
 }
 
 QImage toImage(const AVFrame& frame) {

@@ -29,7 +29,6 @@ using Frame = std::unique_ptr<AVFrame, Free<av_frame_free>>;
 Input openInput(const QString& path);
 // Null when there is no such decoder.
 Codec openDecoder(const AVStream& stream);
-Codec openDecoder(AVCodecID id);
 /// Null for a picture that no screen can show.
 QImage toImage(const AVFrame& frame);
 /// The main stream of the type, cover art included; null when there is none.

@@ -7,7 +7,6 @@
 #include <cmath>
 
 #include "platform/media/Exif.h"
-#include "platform/media/FfmpegPicture.h"
 #include "platform/media/HeifFile.h"
 #include "platform/media/RawPicture.h"
 
@@ -116,10 +115,6 @@ std::optional<MediaFacts> probePicture(const QString& path) {
     if (!facts.pixelSize.isEmpty()) return facts;
     file.seek(0);
   }
-  if (FfmpegPicture::decodes(format)) {
-    const QSize size = FfmpegPicture::decode(file, format).size();
-    return size.isEmpty() ? std::nullopt : std::optional(MediaFacts{.pixelSize = size});
-  }
   MediaFacts facts = format == "jpg" ? readExif(file.peek(kExifSearchBytes)) : MediaFacts();
   QImageReader reader(&file, format.toLatin1());
   reader.setAutoDetectImageFormat(false);
@@ -143,9 +138,6 @@ QImage readPicture(const QString& path, const Target& target) {
   const QString format = pictureExtension(file.peek(kSignatureBytes));
   if (format.isEmpty()) return {};
   if (isHeif(format)) return decodeHeif(HeifFile::open(path), target);
-  if (FfmpegPicture::decodes(format)) {
-    return target.shrink(FfmpegPicture::decode(file, format));
-  }
   return decodeWithQt(file, format, target);
 }
 
@@ -156,7 +148,6 @@ QImage decodePicture(const QByteArray& bytes, const Target& target) {
   QBuffer buffer;
   buffer.setData(bytes);
   if (!buffer.open(QIODevice::ReadOnly)) return {};
-  if (FfmpegPicture::decodes(format)) return target.shrink(FfmpegPicture::decode(buffer, format));
   return decodeWithQt(buffer, format, target);
 }
 

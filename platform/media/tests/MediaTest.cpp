@@ -59,8 +59,9 @@ TEST(Media, PicturesComeUprightAtTheSizeWanted) {
                                             {{{24, 24}, false}, {24, 16}},
                                             {{{32, 32}, true}, {48, 32}},
                                             {{{500, 500}, true}, {96, 64}}};
-  for (const QString& name : cameraFiles() + QStringList{"upright.png", "upright.webp",
-                                                         "upright.tif", "thumbnail.heic"}) {
+  for (const QString& name :
+       cameraFiles() + QStringList{"upright.png", "upright.webp", "moving.webp", "upright.tif",
+                                   "turned.tif", "thumbnail.heic"}) {
     for (const auto& [target, size] : sizes) {
       SCOPED_TRACE(name.toStdString());
       const QImage image =

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Makes the files beside it with other programs (ImageMagick, ExifTool, heif-enc, ffmpeg). Upright,
-# each picture is 96 x 64 with a red top left quarter on blue.
+# Makes the files beside it with other programs (ImageMagick, ExifTool, heif-enc, img2webp, tiffset,
+# ffmpeg). Upright, each picture is 96 x 64 with a red top left quarter on blue.
 set -eu
 cd "$(dirname "$0")"
 tags=(-q -overwrite_original -n -DateTimeOriginal='2017:05:01 12:30:00' -OffsetTimeOriginal=+08:00
@@ -8,6 +8,11 @@ tags=(-q -overwrite_original -n -DateTimeOriginal='2017:05:01 12:30:00' -OffsetT
 convert -size 96x64 xc:blue -fill red -draw 'rectangle 0,0 47,31' -strip PNG24:upright.png
 convert upright.png upright.webp
 convert upright.png upright.tif
+convert upright.png -flop mirrored.png
+img2webp -lossless -d 100 upright.png mirrored.png -o moving.webp
+rm mirrored.png
+convert upright.png -rotate -90 -compress zip turned.tif
+tiffset -s 274 6 turned.tif
 stored=('' -flop '-rotate 180' -flip -transpose '-rotate -90' -transverse '-rotate 90')
 for orientation in 1 2 3 4 5 6 7 8; do
   convert upright.png ${stored[orientation - 1]} "orientation$orientation.jpg"

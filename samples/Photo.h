@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-/// Made-up content for the sample cloud, the sample camera roll and the gallery. The same
-/// description always gives the same bytes. Any thread; needs no display.
+/// Made-up content for the sample cloud and the sample camera roll. The same description always
+/// gives the same bytes. Any thread; needs no display.
 namespace samples {
 
 struct Place {

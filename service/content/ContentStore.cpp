@@ -38,8 +38,8 @@ bool syncFolders(const fs::path& content) {
          base::syncPath(content.parent_path().parent_path());
 }
 
-/// Earlier versions kept what a power cut could take in a journal as well, and left it to the system
-/// when the files reach the disk.
+/// Earlier versions kept what a power cut could take in a journal as well, and left it to the
+/// system when the files reach the disk.
 void endJournal(const fs::path& folder) {
   const auto journal = base::File::open(folder / "journal", base::FileMode::read);
   std::error_code ignored;

@@ -14,6 +14,7 @@ using cloud::Entries;
 using cloud::EntryState;
 using cloud::FileId;
 using cloud::pattern;
+using cloud::tellChanged;
 using zelvar::DirItem;
 using zelvar::FileItem;
 
@@ -45,6 +46,18 @@ constexpr uint32_t kFewRows = 1000;
 /// The stored categories that a category joins.
 std::pair<int, int> membersOf(int category) {
   return category == kPicturesAndVideos ? std::pair(2, 4) : std::pair(category, category);
+}
+
+uint32_t kindsOf(int category) {
+  const auto [first, second] = membersOf(category);
+  return 1U << first | 1U << second;
+}
+
+std::set<std::string> parentsOf(const Entries& entries) {
+  std::set<std::string> parents;
+  for (const auto& dir : *entries.dirs) parents.insert(dir->parent_dirkey());
+  for (const auto& file : *entries.files) parents.insert(file->parent_dirkey());
+  return parents;
 }
 
 using Prepare = cloud::BulkRead::Prepare;
@@ -251,6 +264,7 @@ bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const Requ
   worker_.write(login, kService + "updateCloudDirFileList", [=, this](base::Database& database) {
     storePage(database, dirkey, page, follows);
   });
+  if (page.hasEntries()) tellChanged(login, {.folders = {dirkey.bytes}});
   return true;
 }
 
@@ -300,6 +314,9 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
         store(database, dirkey, state);
         // A category has brought more meanwhile: files that are new, or gone since its page.
         if (fileCount(database, dirkey) > listedFiles) reloadDir(database, dirkey);
+        if (!gone.dirs.empty() || !gone.files.empty()) {
+          tellChanged(login, {.folders = {dirkey.bytes}});
+        }
       },
       listsOf(std::move(callback)));
 }
@@ -311,6 +328,9 @@ bool xpCloudFileDBService::forgetCloudDir(const Login& login, const RequestToken
   worker_.write(login, kService + "forgetCloudDir", [=](base::Database& database) {
     // Restored together with it, the folder would be no news there.
     reloadParentOf(database, dirkey);
+    if (!stateOf(database, dirkey).version.empty()) {
+      tellChanged(login, {.folders = {dirkey.bytes}});
+    }
     for (const char* sql :
          {"INSERT OR IGNORE INTO table_dirkey SELECT dirkey FROM table_dir WHERE pdirkey = ?1",
           "DELETE FROM table_file WHERE pdirkey = ?1",
@@ -418,6 +438,7 @@ Entries xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const R
     }
     for (const auto& file : *deleted.files) deleteFile(database, *file);
   });
+  tellChanged(login, {.kinds = CloudLists::allFiles, .folders = parentsOf(deleted)});
   return deleted;
 }
 
@@ -455,6 +476,7 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Req
           destination, now, FileId{file->file_id()}, source);
     }
   });
+  tellChanged(login, {.folders = {source.bytes, destination.bytes}});
   return moved;
 }
 
@@ -469,6 +491,7 @@ void xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
     const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& file : *changed) tables_.files.update(database, *file, now);
   });
+  tellChanged(login, {.folders = parentsOf({cloud::makeList<DirItem>(), before ? before : files})});
 }
 
 // Categories.
@@ -573,6 +596,7 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
            .finished = known.finished || (!upward && page.finished()),
            .loadSince = loadSince(known, follows, now)});
   });
+  if (page.hasEntries()) tellChanged(login, {.kinds = kindsOf(category)});
   return true;
 }
 
@@ -585,7 +609,7 @@ void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
       [=, this](base::Database& database, Left& left) {
         const cloud::ListState state = stateOf(database, category);
         if (!state.finished || state.version != version) return;
-        if (state.loadSince != 0) removeUnnamed(database, category, state);
+        if (state.loadSince != 0) removeUnnamed(login, database, category, state);
         const auto [first, second] = membersOf(category);
         SQLite::Statement& rows =
             query(database, "SELECT id FROM table_file WHERE type IN (?, ?)", first, second);
@@ -597,7 +621,7 @@ void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
       });
 }
 
-void xpCloudFileDBService::removeUnnamed(base::Database& database, int category,
+void xpCloudFileDBService::removeUnnamed(const Login& login, base::Database& database, int category,
                                          cloud::ListState state) {
   const auto [first, second] = membersOf(category);
   std::vector<cloud::FilePtr> gone;
@@ -612,6 +636,7 @@ void xpCloudFileDBService::removeUnnamed(base::Database& database, int category,
   }
   state.loadSince = 0;
   store(database, category, state);
+  if (!gone.empty()) tellChanged(login, {.kinds = kindsOf(category)});
 }
 
 // Single files and searches.

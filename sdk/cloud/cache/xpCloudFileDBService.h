@@ -224,7 +224,8 @@ class xpCloudFileDBService {
   template <class Select>
   void readInBulk(const Login& login, const std::string& operation, Select select,
                   cloud::CategoryBlock callback);
-  void removeUnnamed(base::Database& database, int category, cloud::ListState state);
+  void removeUnnamed(const Login& login, base::Database& database, int category,
+                     cloud::ListState state);
 
   cloud::CacheTables tables_;
   cloud::CacheWorker worker_;

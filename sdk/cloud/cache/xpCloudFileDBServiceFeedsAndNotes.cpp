@@ -273,12 +273,14 @@ void xpCloudFileDBService::updateNoteList(const Login& login,
     writeNotes(database, changes);
     storeVersion(database, listNumber, step.to);
   });
+  if (!changes.empty()) cloud::tellChanged(login, {.kinds = CloudLists::notes});
 }
 
 void xpCloudFileDBService::updateNotes(const Login& login,
                                        const cloud::ListChanges<NoteItem>& changes) {
   worker_.write(login, kService + "updateNotes",
                 [changes](auto& database) { writeNotes(database, changes); });
+  cloud::tellChanged(login, {.kinds = CloudLists::notes});
 }
 
 void xpCloudFileDBService::searchNote(const Login& login, const std::string& keyword,

@@ -65,6 +65,12 @@ void put(base::Database& database, const FileItem& file, const std::string& fold
   files.put(database, file.file_id(), file, file.modify_time(), folder);
 }
 
+/// The service sends the whole list each time, and another version when something in it is new.
+void tellOfAlbums(const cloud::Login& login, base::Database& database, const std::string& version) {
+  if (versionOf(database, albumList) == version) return;
+  cloud::tellChanged(login, {.kinds = CloudLists::sharedFolders});
+}
+
 /// Replaces or adds to a list that has a version.
 template <class Item>
 cloud::CacheWorker::Work listUpdate(const MessageTable<Item>& table, const std::string& list,
@@ -139,8 +145,10 @@ void xpCloudShareDBService::fetchDirListVersion(const Login& login, VersionBlock
 }
 
 void xpCloudShareDBService::updateDirListVersion(const Login& login, const std::string& version) {
-  worker_.write(login, service + "updateDirListVersion",
-                [=](base::Database& database) { putVersion(database, albumList, version); });
+  worker_.write(login, service + "updateDirListVersion", [=](base::Database& database) {
+    tellOfAlbums(login, database, version);
+    putVersion(database, albumList, version);
+  });
 }
 
 void xpCloudShareDBService::fetchDirList(const Login& login, ListBlock<ShareDirDir> callback) {
@@ -151,7 +159,11 @@ void xpCloudShareDBService::fetchDirList(const Login& login, ListBlock<ShareDirD
 void xpCloudShareDBService::updateDirList(const Login& login, cloud::ListOf<ShareDirDir> list,
                                           const std::string& version) {
   worker_.write(login, service + "updateDirList",
-                listUpdate(albums, albumList, std::move(list), {.to = version}));
+                [=, update = listUpdate(albums, albumList, std::move(list), {.to = version})](
+                    base::Database& database) {
+                  tellOfAlbums(login, database, version);
+                  update(database);
+                });
 }
 
 void xpCloudShareDBService::fetchShareRootDir(const Login& login, const Dirkey& dirkey,
@@ -223,6 +235,9 @@ void xpCloudShareDBService::updateDirFileList(const Login& login, const Dirkey& 
     for (const auto& dir : *dirChanges.removed) folders.remove(database, dir->dirkey(), parent);
     putVersion(database, listOf(dirkey), step.to);
   });
+  if (!fileChanges.empty() || !dirChanges.empty()) {
+    cloud::tellChanged(login, {.folders = {dirkey.bytes}});
+  }
 }
 
 // Single files.

@@ -2,6 +2,7 @@
 
 #include "base/Process.h"
 #include "sdk/cloud/core/xpZelvarSDK.h"
+#include "sdk/cloud/facade/ListNews.h"
 #include "sdk/cloud/facade/ZelvarSDKBiz.h"
 #include "sdk/cloud/facade/requests/Adapters.h"
 
@@ -39,6 +40,8 @@ class ZelvarSDKContextForiOS final : public xpZelvarSDKContext {
   void traceLog(const std::string& line, xpZelvarLogLevel level) override {
     app()->traceLog(QString::fromStdString(line), static_cast<ZelvarLogLevel>(level));
   }
+
+  void listsChanged(const CloudLists& lists) override { base::shared<ListNews>()->add(lists); }
 
   void sendRequest(const std::string& command, std::string request,
                    Completion completion) override {

@@ -12,6 +12,14 @@
 #include "sdk/cloud/facade/ZelvarSDKContext.h"
 #include "sdk/cloud/model/ModelTypes.h"
 #include "sdk/cloud/model/ZelvarErrorDomain.h"
+#include "sdk/cloud/net/CloudLists.h"
+
+/// The phone knows some lists otherwise than before, whoever has changed them. The object is a
+/// CloudLists. On the main thread.
+inline const QString kListsChangedNotification = QStringLiteral("__kListsChangedNotification__");
+/// This phone has changed something in the cloud, or may have: perhaps only the response was lost.
+/// Whoever shows a list asks for its news. On the main thread.
+inline const QString kCloudChangedNotification = QStringLiteral("__kCloudChangedNotification__");
 
 /// Where a list comes from.
 enum class ZelvarDataFrom { memory = 0, database = 1, network = 2 };
@@ -65,6 +73,16 @@ class ZelvarSDK {
   /// The ancestors that the cache knows, the farthest first, and then the directory itself.
   ZelvarDirList getDirFullParent(const QByteArray& dirkey);
   ZelvarDirList getShareAlbumDirFullParent(const QByteArray& dirkey);
+
+  // ---- News. A page that shows a list observes the two notifications above.
+
+  /// Brings these lists up to date. What the cloud knows otherwise than the phone ends in
+  /// kListsChangedNotification. The block is called once for each list that has to be asked for.
+  void refresh(const CloudLists& lists, StatusBlock block);
+  /// For changes that don't pass through this object: those of the phone's own part of a list, and
+  /// those of the cloud, such as a finished upload.
+  void listsChanged(const CloudLists& lists);
+  void cloudChanged();
 
   // ---- Directories.
 

@@ -58,6 +58,10 @@ void registerContext(std::shared_ptr<xpZelvarSDKContext> context) {
   std::swap(state().context, context);
 }
 
+void tellChanged(const Login& login, const CloudLists& lists) {
+  if (!lists.empty() && login.isCurrent()) context()->listsChanged(lists);
+}
+
 uint64_t currentGroup(const Login& login) {
   const std::lock_guard lock(state().mutex);
   return state().groupLogin == login ? state().group : 0;

@@ -29,6 +29,9 @@ void endLogin();
 std::shared_ptr<xpZelvarSDKContext> context();
 void registerContext(std::shared_ptr<xpZelvarSDKContext> context);
 
+/// Tells the app, unless the login has ended.
+void tellChanged(const Login& login, const CloudLists& lists);
+
 /// The group space that the requests of a login are made for; 0 means the user's own.
 uint64_t currentGroup(const Login& login);
 void setCurrentGroup(const Login& login, uint64_t groupId);

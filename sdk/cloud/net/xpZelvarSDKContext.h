@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "sdk/cloud/net/CloudLists.h"
+
 /// From the most detailed to the gravest.
 enum class xpZelvarLogLevel { debug = 0, info = 1, warning = 2, error = 3 };
 
@@ -43,6 +45,10 @@ class xpZelvarSDKContext {
   virtual void traceLog(const std::string& line, xpZelvarLogLevel level) = 0;
   /// Lines of a level that nobody wants are not even put together.
   virtual bool wantsLog(xpZelvarLogLevel) const { return true; }
+
+  /// The phone knows these lists otherwise than before, whoever has changed them. Locks are held,
+  /// so it only takes note.
+  virtual void listsChanged(const CloudLists&) {}
 
   /// Calls back exactly once, whatever happens to the request.
   virtual void sendRequest(const std::string& command, std::string request,

@@ -2,6 +2,7 @@
 
 #include <tuple>
 
+#include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/facade/convert/ToMessages.h"
 #include "sdk/cloud/facade/convert/ToModels.h"
@@ -35,6 +36,15 @@ auto calling(Block block, Call call) {
 /// (code): the error or none.
 inline auto status(ZelvarSDK::StatusBlock block) {
   return calling(std::move(block), [](const auto& block, int code) { block(errorOf(code)); });
+}
+
+/// Around the callback of each request that changes something which a list may show.
+template <class Report>
+auto changing(Report report) {
+  return [report = std::move(report)](const auto&... delivery) {
+    report(delivery...);
+    base::shared<ZelvarSDK>()->cloudChanged();
+  };
 }
 
 /// Calls a block with null, empty, 0 and false beside the error.

@@ -58,7 +58,7 @@ void ZelvarSDK::deleteShareAlbumDir(const ZelvarDirList& dirs, const ZelvarFileL
                                     const QByteArray& rootDirkey, StatusBlock block) {
   core().deleteShareAlbumDirFile(itemsOf(dirs, dirItemOf), itemsOf(files, fileItemOf),
                                  {bytes(dirkey)}, albumId(ownerUin, rootDirkey),
-                                 status(std::move(block)));
+                                 changing(status(std::move(block))));
 }
 
 void ZelvarSDK::moveShareAlbumDir(const ZelvarDirList& dirs, const ZelvarFileList& files,
@@ -67,28 +67,28 @@ void ZelvarSDK::moveShareAlbumDir(const ZelvarDirList& dirs, const ZelvarFileLis
                                   StatusBlock block) {
   core().moveShareAlbumDirFile(itemsOf(dirs, dirItemOf), itemsOf(files, fileItemOf),
                                {bytes(fromDir)}, {bytes(toDir)}, albumId(ownerUin, rootDirkey),
-                               status(std::move(block)));
+                               changing(status(std::move(block))));
 }
 
 void ZelvarSDK::modifyShareAlbumDir(const ZelvarDirPtr& dir, const ZelvarDirPtr& toDir,
                                     uint64_t ownerUin, const QByteArray& rootDirkey,
                                     StatusBlock block) {
   core().modifyShareAlbumDir(dirItemOf(*dir), utf8(toDir->name()), albumId(ownerUin, rootDirkey),
-                             status(std::move(block)));
+                             changing(status(std::move(block))));
 }
 
 void ZelvarSDK::renameShareDirFile(const ZelvarFilePtr& file, const ZelvarFilePtr& toFile,
                                    uint64_t ownerUin, const QByteArray& rootDirkey,
                                    StatusBlock block) {
   core().modifyShareAlbumFile(fileItemOf(*file), utf8(toFile->name()),
-                              albumId(ownerUin, rootDirkey), status(std::move(block)));
+                              albumId(ownerUin, rootDirkey), changing(status(std::move(block))));
 }
 
 void ZelvarSDK::renameShareDirDir(const ZelvarDirPtr& dir, const ZelvarDirPtr& toDir,
                                   uint64_t ownerUin, const QByteArray& rootDirkey,
                                   StatusBlock block) {
   core().modifyShareDirDir(dirItemOf(*dir), utf8(toDir->name()), albumId(ownerUin, rootDirkey),
-                           status(std::move(block)));
+                           changing(status(std::move(block))));
 }
 
 // Copies and transfers.
@@ -98,9 +98,9 @@ void ZelvarSDK::copyShareAlbumDirFileToZelvar(const ZelvarDirList& dirs,
                                               const QByteArray& fromDir, const QByteArray& toDir,
                                               uint64_t ownerUin, const QByteArray& rootDirkey,
                                               StatusBlock block) {
-  core().copyShareAlbumDirFileToZelvar(itemsOf(dirs, dirItemOf), itemsOf(files, fileItemOf),
-                                       {bytes(fromDir)}, {bytes(toDir)},
-                                       albumId(ownerUin, rootDirkey), status(std::move(block)));
+  core().copyShareAlbumDirFileToZelvar(
+      itemsOf(dirs, dirItemOf), itemsOf(files, fileItemOf), {bytes(fromDir)}, {bytes(toDir)},
+      albumId(ownerUin, rootDirkey), changing(status(std::move(block))));
 }
 
 void ZelvarSDK::copyShareAlbumDirFileFromZelvar(const ZelvarDirList& dirs,
@@ -108,9 +108,9 @@ void ZelvarSDK::copyShareAlbumDirFileFromZelvar(const ZelvarDirList& dirs,
                                                 const QByteArray& fromDir, const QByteArray& toDir,
                                                 uint64_t ownerUin, const QByteArray& rootDirkey,
                                                 StatusBlock block) {
-  core().copyShareAlbumDirFileFromZelvar(itemsOf(dirs, dirItemOf), itemsOf(files, fileItemOf),
-                                         {bytes(fromDir)}, {bytes(toDir)},
-                                         albumId(ownerUin, rootDirkey), status(std::move(block)));
+  core().copyShareAlbumDirFileFromZelvar(
+      itemsOf(dirs, dirItemOf), itemsOf(files, fileItemOf), {bytes(fromDir)}, {bytes(toDir)},
+      albumId(ownerUin, rootDirkey), changing(status(std::move(block))));
 }
 
 void ZelvarSDK::uploadShareAlbumFile(const ZelvarFilePtr& file, const QString& batch,

@@ -9,9 +9,9 @@ namespace {
 void create(std::unique_ptr<zelvar::ShareDirDirCreateMsgReq> request,
             ZelvarSDK::Block<ZelvarDirPtr> block) {
   core().createShareAlbum(std::move(request),
-                          converting(std::move(block), [](const auto& response) {
+                          changing(converting(std::move(block), [](const auto& response) {
                             return dirWithShareAlbumDir(response.dir());
-                          }));
+                          })));
 }
 
 }  // namespace
@@ -22,7 +22,7 @@ void ZelvarSDK::inviteShareAlbum(const ZelvarDirPtr& album, uint64_t ownerUin,
 }
 
 void ZelvarSDK::joinShareAlbum(const QByteArray& dirkey, StatusBlock block) {
-  core().joinShareAlbum({bytes(dirkey)}, status(std::move(block)));
+  core().joinShareAlbum({bytes(dirkey)}, changing(status(std::move(block))));
 }
 
 void ZelvarSDK::leaveShareAlbum(const QByteArray& dirkey, StatusBlock block) {
@@ -30,7 +30,7 @@ void ZelvarSDK::leaveShareAlbum(const QByteArray& dirkey, StatusBlock block) {
 }
 
 void ZelvarSDK::kickoffShareAlbum(const QByteArray& dirkey, uint64_t uin, StatusBlock block) {
-  core().leaveShareAlbum({bytes(dirkey)}, uin, status(std::move(block)));
+  core().leaveShareAlbum({bytes(dirkey)}, uin, changing(status(std::move(block))));
 }
 
 void ZelvarSDK::createShareAlbum(const QString& name, const QString& desc, int64_t type,
@@ -57,7 +57,7 @@ void ZelvarSDK::modifyShareAlbum(const QByteArray& dirkey, const QString& name, 
   request->set_dirkey(bytes(dirkey));
   if (!name.isEmpty()) request->set_dir_name(utf8(name));
   if (!desc.isEmpty()) request->set_description(utf8(desc));
-  core().modifyShareAlbum(std::move(request), status(std::move(block)));
+  core().modifyShareAlbum(std::move(request), changing(status(std::move(block))));
 }
 
 void ZelvarSDK::deleteShareAlbum(const ZelvarDirPtr& album, uint64_t ownerUin,
@@ -65,7 +65,7 @@ void ZelvarSDK::deleteShareAlbum(const ZelvarDirPtr& album, uint64_t ownerUin,
   auto request = albumRequest<zelvar::ShareDirDirDeleteMsgReq>(ownerUin, rootDirkey);
   request->set_dirkey(bytes(album->dirkey()));
   request->set_parent_dirkey(bytes(album->pdirkey()));
-  core().deleteShareAlbum(std::move(request), status(std::move(block)));
+  core().deleteShareAlbum(std::move(request), changing(status(std::move(block))));
 }
 
 void ZelvarSDK::fetchShareAlbumList(SyncBlock<ZelvarDirList> block) {

@@ -45,17 +45,17 @@ void ZelvarSDK::fetchDirFileListRecursively(const QByteArray& dirkey, WalkBlock 
 void ZelvarSDK::createDir(const QByteArray& pdirkey, const QString& name,
                           Block<ZelvarDirPtr> block) {
   core().createDir({bytes(pdirkey)}, utf8(name),
-                   converting(std::move(block), [](const zelvar::DirItem& item) {
+                   changing(converting(std::move(block), [](const zelvar::DirItem& item) {
                      const ZelvarDirPtr dir = dirWithDirItem(item);
                      dir->setPdirkey({});
                      return dir;
-                   }));
+                   })));
 }
 
 void ZelvarSDK::deleteDir(const ZelvarDirList& dirs, const ZelvarFileList& files,
                           StatusBlock block) {
   core().deleteDirFile(itemsOf(dirs, dirItemOf), itemsOf(files, fileItemOf),
-                       [files, report = status(std::move(block))](int code) {
+                       [files, report = changing(status(std::move(block)))](int code) {
                          if (code == 0) base::shared<ZelvarSDKBiz>()->deleteFile(files);
                          report(code);
                        });
@@ -64,18 +64,18 @@ void ZelvarSDK::deleteDir(const ZelvarDirList& dirs, const ZelvarFileList& files
 void ZelvarSDK::moveDir(const ZelvarDirList& dirs, const ZelvarFileList& files,
                         const QByteArray& fromDir, const QByteArray& toDir, StatusBlock block) {
   core().moveDirFile(itemsOf(dirs, dirItemOf), itemsOf(files, fileItemOf), {bytes(fromDir)},
-                     {bytes(toDir)}, status(std::move(block)));
+                     {bytes(toDir)}, changing(status(std::move(block))));
 }
 
 void ZelvarSDK::modifyDir(const ZelvarDirPtr& dir, const ZelvarDirPtr& toDir, StatusBlock block) {
   core().modifyDir(std::make_shared<zelvar::DirItem>(dirItemOf(*dir)), newNameOf(*toDir),
-                   status(std::move(block)));
+                   changing(status(std::move(block))));
 }
 
 void ZelvarSDK::modifyFile(const ZelvarFilePtr& file, const ZelvarFilePtr& toFile,
                            StatusBlock block) {
   core().modifyFile(std::make_shared<zelvar::FileItem>(fileItemOf(*file)), newNameOf(*toFile),
-                    status(std::move(block)));
+                    changing(status(std::move(block))));
 }
 
 void ZelvarSDK::starFile(const ZelvarFileList& files, bool star, StatusBlock block) {
@@ -85,9 +85,9 @@ void ZelvarSDK::starFile(const ZelvarFileList& files, bool star, StatusBlock blo
     return item;
   };
   core().starFile(itemsOf(files, starred), star,
-                  calling(std::move(block), [files, star](const auto& block, int code) {
+                  changing(calling(std::move(block), [files, star](const auto& block, int code) {
                     if (code != 0) return block(errorOf(code));
                     for (const ZelvarFilePtr& file : files) file->setIsStared(star);
                     block({});
-                  }));
+                  })));
 }

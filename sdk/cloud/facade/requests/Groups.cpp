@@ -38,20 +38,22 @@ void ZelvarSDK::fetchGroupImage(int64_t groupId, Block<ZelvarFileList> block) {
 
 void ZelvarSDK::createGroup(const QString& name,
                             std::function<void(int64_t, QString, Error)> block) {
-  core().createGroup(utf8(name), calling(std::move(block), [](const auto& block, int32_t id,
-                                                              const std::string& given, int code) {
+  core().createGroup(utf8(name),
+                     changing(calling(std::move(block), [](const auto& block, int32_t id,
+                                                           const std::string& given, int code) {
                        code == 0 ? block(id, toText(given), {}) : fail(block, code);
-                     }));
+                     })));
 }
 
 void ZelvarSDK::modifyGroup(int64_t groupId, const QString& srcName, const QString& dstName,
                             StatusBlock block) {
-  core().modifyGroup(groupId, utf8(srcName), utf8(dstName), status(std::move(block)));
+  core().modifyGroup(groupId, utf8(srcName), utf8(dstName), changing(status(std::move(block))));
 }
 
 void ZelvarSDK::setGroupCover(int64_t groupId, const QString& fileID, const QByteArray& pdirkey,
                               StatusBlock block) {
-  core().setGroupCover(groupId, {utf8(fileID)}, {bytes(pdirkey)}, status(std::move(block)));
+  core().setGroupCover(groupId, {utf8(fileID)}, {bytes(pdirkey)},
+                       changing(status(std::move(block))));
 }
 
 void ZelvarSDK::movePicToGroup(const ZelvarFileList& pictures, uint64_t srcGroupID,
@@ -65,9 +67,9 @@ void ZelvarSDK::movePicToGroup(const ZelvarFileList& pictures, uint64_t srcGroup
     item.set_file_id(utf8(picture->fid()));
     item.set_file_name(utf8(picture->name()));
   }
-  core().movePicToGroup(std::move(request), status(std::move(block)));
+  core().movePicToGroup(std::move(request), changing(status(std::move(block))));
 }
 
 void ZelvarSDK::deleteGroup(int64_t groupId, const QString& name, StatusBlock block) {
-  core().deleteGroup(groupId, utf8(name), status(std::move(block)));
+  core().deleteGroup(groupId, utf8(name), changing(status(std::move(block))));
 }

@@ -70,7 +70,7 @@ void ZelvarSDK::checkUploadNote(const ZelvarNotePicList& pictures, Block<ZelvarN
 }
 
 void ZelvarSDK::addNote(const ZelvarNotePtr& note, Block<ZelvarNotePtr> block) {
-  const auto report = converting(std::move(block), addedNote);
+  const auto report = changing(converting(std::move(block), addedNote));
   auto request = requestWith<zelvar::NoteAddMsgReq>(note);
   if (!request) return report(zelvar::NoteAddMsgRsp(), cloud::requestNotPacked);
   core().addNote(std::move(request), report);
@@ -78,10 +78,10 @@ void ZelvarSDK::addNote(const ZelvarNotePtr& note, Block<ZelvarNotePtr> block) {
 
 void ZelvarSDK::modifyNote(const ZelvarNotePtr& note, Block<uint64_t, QByteArray> block) {
   const auto report =
-      calling(std::move(block), [](const auto& block, const auto& response, int code) {
+      changing(calling(std::move(block), [](const auto& block, const auto& response, int code) {
         if (code != 0) return block(static_cast<uint64_t>(code), {}, errorOf(code));
         block(response.version(), response.has_data() ? toData(response.data()) : QByteArray(), {});
-      });
+      }));
   auto request = requestWith<zelvar::NoteModifyMsgReq>(note);
   if (!request) return report(zelvar::NoteModifyMsgRsp(), cloud::requestNotPacked);
   if (!note->fid().isNull()) request->set_note_id(utf8(note->fid()));
@@ -95,9 +95,10 @@ void ZelvarSDK::deleteNote(const ZelvarNoteList& notes, Block<ZelvarNoteRetList>
     request->add_note_ids(utf8(note->fid()));
     request->add_modify_times(note->mtime());
   }
-  core().deleteNote(std::move(request), converting(std::move(block), [](const auto& response) {
+  core().deleteNote(std::move(request),
+                    changing(converting(std::move(block), [](const auto& response) {
                       return modelsOf(response.results(), resultOf);
-                    }));
+                    })));
 }
 
 void ZelvarSDK::fetchNoteList(SyncBlock<ZelvarNoteList> block) {
@@ -114,7 +115,7 @@ void ZelvarSDK::fetchNoteDetail(const QString& noteID, Block<ZelvarNotePtr> bloc
 }
 
 void ZelvarSDK::starNote(const QString& noteID, bool star, StatusBlock block) {
-  core().starNote(utf8(noteID), star, status(std::move(block)));
+  core().starNote(utf8(noteID), star, changing(status(std::move(block))));
 }
 
 void ZelvarSDK::fetchStarNoteList(Block<ZelvarNoteList> block) {

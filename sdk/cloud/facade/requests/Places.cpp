@@ -63,7 +63,7 @@ void ZelvarSDK::modifyPOI(const ZelvarPOIPtr& place, const ZelvarFileList& files
     item.set_file_name(utf8(file->name()));
     item.set_parent_dirkey(bytes(file->pdirkey()));
   }
-  core().modifyPOI(std::move(request), status(std::move(block)));
+  core().modifyPOI(std::move(request), changing(status(std::move(block))));
 }
 
 void ZelvarSDK::fetchTagList(Block<ZelvarTagList, uint32_t> block) {

@@ -81,7 +81,7 @@ void ZelvarSDK::fetchRecycleList(
 void ZelvarSDK::restoreRecycleFile(const ZelvarFileList& files, const ZelvarDirList& dirs,
                                    RecycleBlock block) {
   core().restoreRecycleItem(batchOf<zelvar::DiskRecycleDirFileBatchRestoreMsgReq>(files, dirs),
-                            itemResults(std::move(block)));
+                            changing(itemResults(std::move(block))));
 }
 
 void ZelvarSDK::clearRecycleFile(const ZelvarFileList& files, const ZelvarDirList& dirs,

@@ -63,7 +63,8 @@ void ZelvarSDK::fetchNewOfficeFileInfo(
 
 void ZelvarSDK::decompressFile(const ZelvarFilePtr& archive, const ZelvarDirPtr& destDir,
                                StatusBlock block) {
-  core().decompressFile(fileItemOf(*archive), dirItemOf(*destDir), status(std::move(block)));
+  core().decompressFile(fileItemOf(*archive), dirItemOf(*destDir),
+                        changing(status(std::move(block))));
 }
 
 void ZelvarSDK::queryDecompress(const ZelvarFilePtr& archive,

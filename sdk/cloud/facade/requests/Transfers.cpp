@@ -95,7 +95,7 @@ void ZelvarSDK::checkShareDir(const ZelvarDirList& dirs, const ZelvarFileList& f
 
 void ZelvarSDK::saveShareData(const QString& shareKey, const QByteArray& dstDirkey,
                               StatusBlock block) {
-  core().saveShareData(utf8(shareKey), {bytes(dstDirkey)}, status(std::move(block)));
+  core().saveShareData(utf8(shareKey), {bytes(dstDirkey)}, changing(status(std::move(block))));
 }
 
 void ZelvarSDK::copyFromOtherCloud(uint32_t appid, uint64_t fromUin, const QByteArray& fromSrc,

@@ -28,7 +28,7 @@ ZVAlbumFileListHandleForIPhone::Days ZVAlbumFileListHandleForIPhone::fileListWit
   std::vector<DatedAsset> sorted;
   for (const ZVAssetInfoPtr& asset : assetInfos_) {
     if (!condition(*asset)) continue;
-    const QDateTime date = asset->modificationDate();
+    const QDateTime date = asset->takenDate();
     sorted.push_back({date.isValid() ? date.toMSecsSinceEpoch() : kNoDate, &asset});
   }
   std::ranges::stable_sort(sorted, std::greater(), &DatedAsset::ms);
@@ -39,7 +39,7 @@ ZVAlbumFileListHandleForIPhone::Days ZVAlbumFileListHandleForIPhone::fileListWit
   int64_t dayStartMs = std::numeric_limits<int64_t>::max();
   for (const auto& [ms, asset] : sorted) {
     if (ms < dayStartMs) {
-      const QDateTime date = (*asset)->modificationDate();
+      const QDateTime date = (*asset)->takenDate();
       const QString text = format->text(date);
       dayStartMs =
           text.isEmpty() ? kNoDate + 1 : CloudDateFormatUtils::todayDate(date).toMSecsSinceEpoch();

@@ -4,7 +4,7 @@
 
 enum class ZVAssetFilterType { images = 1, videos = 2, both = 3 };
 
-/// Groups assets of the phone into days by their modification date, the newest first. Days are
+/// Groups assets of the phone into the days on which they were taken, the newest first. Days are
 /// those of the phone's calendar. On the caller's thread.
 class ZVAlbumFileListHandleForIPhone {
  public:

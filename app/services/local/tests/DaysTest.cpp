@@ -5,10 +5,11 @@
 
 namespace {
 
-ZVAssetInfoPtr asset(const QString& modified, ZVAssetInfo::Type type = ZVAssetInfo::Type::image) {
+ZVAssetInfoPtr asset(const QString& taken, ZVAssetInfo::Type type = ZVAssetInfo::Type::image) {
   auto facts = std::make_shared<platform::photos::Asset>();
   facts->mediaType = type;
-  facts->modificationDate = QDateTime::fromString(modified, Qt::ISODate);
+  facts->creationDate = QDateTime::fromString(taken, Qt::ISODate);
+  facts->modificationDate = platform::now();  // copied today
   return ZVAssetInfo::assetInfoWithPHAsset(facts);
 }
 

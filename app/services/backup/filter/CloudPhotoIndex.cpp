@@ -396,9 +396,9 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files, const Sent& se
   for (const ZelvarFilePtr& file : files) {
     if (!sentBefore.isEmpty()) ids << file->fid();
     const QByteArray original = originalSHA(*file);
-    cloudPhotosSet_.insert(
-        QString::number(file->ttime() / 1000) + '+' + QString::number(file->origSize()),
-        {file->name(), original, file});
+    const auto taken = static_cast<int64_t>(file->ttime());  // before 1970, too
+    cloudPhotosSet_.insert(QString::number(taken / 1000) + '+' + QString::number(file->origSize()),
+                           {file->name(), original, file});
     cloudContents_.insert(file->origSize(), original);
     // What comes back to the phone is the compressed video.
     if (original != file->sha()) cloudContents_.insert(file->size(), file->sha());

@@ -55,7 +55,7 @@ void Renaming::ask(const QString& text) {
 
 void Renaming::attempt(const QString& typed) {
   if (typed.isEmpty()) return fail(typed, "请输入新的名称");
-  const QString name = typed + suffix;
+  const QString name = typed.endsWith(suffix, Qt::CaseInsensitive) ? typed : typed + suffix;
   if (name.toLower() == item->name().toLower()) return fail(typed, "与原文件名相同");
   ZVMessageTip::loading();
   send(name, platform::onMain([=, this, self = shared_from_this()](const platform::Error& error) {

@@ -272,10 +272,10 @@ TEST_F(Actions, RenameAsksAgainUntilANameIsAccepted) {
   enterName("A.TAR", "b");
   driver.waitFor("文件重命名失败");
   driver.wait(1);
-  enterName("b", "c😀d");
+  enterName("b", "c😀d.GZ");
   driver.waitFor("重命名成功");
-  EXPECT_EQ(attempts, QStringList({"-A.TAR.gz", "-b.gz", "+cd.gz"}));
-  EXPECT_EQ(cloudListing(world), "cd.gz");
+  EXPECT_EQ(attempts, QStringList({"-A.TAR.gz", "-b.gz", "+cd.GZ"}));
+  EXPECT_EQ(cloudListing(world), "cd.GZ");
 }
 
 TEST_F(Actions, AFolderIsRenamedWholeAndItsDialogClosesInTheBackground) {

@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr auto kContentHint = "请填写您的意见和建议";
+
 /// A row that one view fills, but for a margin at both sides.
 class FilledCell final : public ui::TableCell {
  public:
@@ -48,7 +50,7 @@ void showOutcome(const platform::Error& error) {
 
 ZVSettingFeedbackViewController::ZVSettingFeedbackViewController()
     : TablePage("反馈", ui::TableStyle::grouped),
-      contentTextView_(makeTextView("请填写您的意见和建议")),
+      contentTextView_(makeTextView(kContentHint)),
       contactTextView_(makeTextView("请填写联系方式方便我们快速联系您")),
       rows_{
           {std::make_shared<FilledCell>(contentTextView_, 0, Qt::white), 150, 0},
@@ -91,9 +93,9 @@ void ZVSettingFeedbackViewController::send() {
   if (QString(report).remove(' ').compare("sharelog", Qt::CaseInsensitive) == 0) {
     return settings::shareLog(*this);
   }
+  if (report.trimmed().isEmpty()) return ZVMessageTip::tip(kContentHint);
   if (std::exchange(isSending_, true)) return;  // the indicator does not block taps
-  const QString message =
-      (report.isEmpty() ? "无内容" : report) + "\n联系方式:" + contactTextView_->text();
+  const QString message = report + "\n联系方式:" + contactTextView_->text();
   ZVMessageTip::loading();
   const auto allowNext = weakly([this] { isSending_ = false; });
   base::shared<ZelvarSDK>()->userFeedBack(

@@ -135,15 +135,19 @@ TEST_F(SettingsPages, SignsOutAfterAConfirmation) {
 TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   open({"设置", "帮助与反馈", "反馈"});
   phone.screenshot("feedback");
+  driver.tap("发送");
+  rest();
+  EXPECT_THAT(feedbackSent(), testing::IsEmpty()) << "there is nothing to thank for";
+
+  tap("请填写您的意见和建议");
+  driver.type("sharelog.");
+  driver.pressReturn();
   world.refuse("17003");
   driver.tap("发送");
   driver.waitFor("发送失败");
   rest();
   const int logs = logsAtService();
 
-  tap("请填写您的意见和建议");
-  driver.type("sharelog.");
-  driver.pressReturn();
   tap("请填写联系方式方便我们快速联系您");
   driver.type("me@a.test");
   faults().add({.kind = Fault::Kind::late, .value = 3000, .command = "17003"});
@@ -152,7 +156,7 @@ TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   driver.waitFor("发送成功，感谢您的反馈");
   rest();
   EXPECT_THAT(feedbackSent(),
-              testing::ElementsAre("无内容\n联系方式:", "sharelog.\n联系方式:me@a.test"));
+              testing::ElementsAre("sharelog.\n联系方式:", "sharelog.\n联系方式:me@a.test"));
   EXPECT_GT(logsAtService(), logs);
 }
 

@@ -51,7 +51,7 @@ void ControlReply::read(int32_t code, const std::string& trace, const std::strin
     const int64_t id = channel["id"].number();
     const int64_t offset = channel["offset"].number();
     if (!isUsable(id, offset, info.fileSize)) return finish(kUploadBadChannel, trace);
-    granted.channels.emplace_back(id, offset);
+    granted.channels.emplace(offset, id);
   }
   if (granted.channels.empty()) {
     uploadError("Channel info is empty," + line);

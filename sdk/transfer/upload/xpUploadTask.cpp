@@ -91,7 +91,7 @@ void xpUploadTask::notifyTaskSliceEnqueue(const Weak& task, UploadChannels grant
     self.progress_.setSpeedLimit(granted.speedLimit);
     self.report_.setChannels(granted.uploadedDataLen, granted.channels.size());
     self.ukeyid_ = granted.ukeyid;
-    self.channels_.assign(granted.channels.begin(), granted.channels.end());
+    self.channels_ = std::move(granted.channels);
     self.openChannels();
   });
 }
@@ -99,8 +99,9 @@ void xpUploadTask::notifyTaskSliceEnqueue(const Weak& task, UploadChannels grant
 /// The worker reads the block of each open channel at once, however long it waits for a connection.
 void xpUploadTask::openChannels() {
   std::vector<Slice> slices;
-  for (; !channels_.empty() && slices_.size() < kMostOpenChannels; channels_.pop_front()) {
-    slices.push_back(createDataSlice(channels_.front().first, channels_.front().second, {}, 0));
+  while (!channels_.empty() && slices_.size() < kMostOpenChannels) {
+    const auto next = channels_.extract(channels_.begin());
+    slices.push_back(createDataSlice(next.mapped(), next.key(), {}, 0));
   }
   xpUploadThreadPool::shared()->enqueue(slices);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <deque>
 #include <map>
 #include <memory>
 #include <string>
@@ -24,7 +23,7 @@ struct RequestEnd {
 struct UploadChannels {
   int64_t uploadedDataLen = 0;
   std::string ukeyid;
-  std::vector<std::pair<int64_t, int64_t>> channels;  // id and first offset
+  std::map<int64_t, int64_t> channels;  // by their first offsets: two would send the same block
   int32_t speedLimit = 0;
 };
 
@@ -85,8 +84,8 @@ class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {
   /// For the requests, which then send and tell nothing.
   const std::shared_ptr<std::atomic<bool>> isOver_ = std::make_shared<std::atomic<bool>>(false);
   std::string ukeyid_;
-  std::map<int64_t, Slice> slices_;                   // the live requests, by their keys
-  std::deque<std::pair<int64_t, int64_t>> channels_;  // granted, and not open yet
+  std::map<int64_t, Slice> slices_;      // the live requests, by their keys
+  std::map<int64_t, int64_t> channels_;  // granted, and not open yet
   /// Beyond the first, after all channels had ended. A server that forgets an upload between its
   /// blocks begins the count anew; one that has all blocks and does not make a file of them must
   /// not, or they would be sent for ever.

@@ -314,6 +314,7 @@ TEST(UploadChannels, OfManyThatAreGrantedAFewAreOpenAtATime) {
     channels.push_back(
         upload::JsonObject().set("id", i + 1).set("offset", i * kUploadBlockSize).text());
   }
+  channels.insert(channels.begin(), 1000, channels.front());  // of a server that is none of ours
   const std::string grant = upload::JsonObject()
                                 .set("ukeyid", "k")
                                 .setJson("channels", upload::jsonArray(channels))

@@ -53,6 +53,7 @@ class Tickets {
   std::string issue(TicketKind kind, const TicketLogin& login, base::Millis life) const;
 
   struct Holder : TicketLogin {
+    int64_t endMs = 0;
     bool expired = false;
   };
   /// nullopt when nobody here has issued it, or its login has ended.

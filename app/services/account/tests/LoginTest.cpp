@@ -171,6 +171,17 @@ TEST_F(ChatLogin, ASignOutThatTheCloudCannotHearReachesItLater) {
   }
 }
 
+TEST_F(ChatLogin, ASignOutUnderAClockThatIsYearsBehindHoldsOnceItIsRight) {
+  phone.signIn(World::kUser);
+  const Tokens old = tokens();
+  skip(-3 * 365 * 24h);
+  phone.signOut();
+  pass(1min);
+  skip(3 * 365 * 24h);
+  phone.signIn(World::kUser);  // now the cloud forgets what has expired
+  EXPECT_FALSE(areGood(old));
+}
+
 TEST_F(ChatLogin, ASignOutOutlastsAnotherProgramAtThePortOfTheCloudButNotANewCloud) {
   phone.signIn(World::kUser);
   const Tokens old = tokens();

@@ -560,9 +560,11 @@ AccessServer::Result AccessServer::keepLog(const Call& call) {
   const auto piece = opened<NEWZMF_LOG::QelCmdReportLog>(businessData(call.request));
   if (!logs_ || piece.logInfos.empty()) return {.code = code::kNotKept};
   const NEWZMF_LOG::LogInfo& part = piece.logInfos.front();
-  // Senders need no ticket, so each user has files of their own.
+  // Senders need no ticket, so each user has files of their own. A phone numbers its logs by the
+  // second.
   const std::string owner = call.user ? std::to_string(call.user) + '-' : "";
-  const std::string name = owner + std::to_string(piece.batchId) + ".log";
+  const std::string phone = base::toHex(base::sha1(call.client.phone)).substr(0, 8);
+  const std::string name = owner + phone + '-' + std::to_string(piece.batchId) + ".log";
   const bool isKept = part.offset <= piece.totalSize && logs_->write(name, part.offset, part.data);
   return {.code = isKept ? int16_t{0} : code::kNotKept};
 }

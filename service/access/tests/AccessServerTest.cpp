@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/Bytes.h"
 #include "base/Executor.h"
 #include "base/Files.h"
@@ -116,6 +118,14 @@ class AccessServerTest : public ::testing::Test {
     body.Token.Type = 193;
     body.Token.Token = account.accesstoken;
     return body;
+  }
+
+  std::set<std::string> keptLogs() const {
+    std::set<std::string> logs;
+    for (const auto& each : std::filesystem::directory_iterator(folder / "logs")) {
+      logs.insert(base::readFile(each.path(), 8 << 20).value_or(""));
+    }
+    return logs;
   }
 
   template <class Body>
@@ -416,21 +426,26 @@ TEST_F(AccessServerTest, UnfinishedPostsOfAnybodyTakeLittleMemory) {
 
 TEST_F(AccessServerTest, PutsUploadedLogsTogether) {
   access.keepLogs(folder / "logs");
-  const std::string log = base::random().bytes(7'000'000);
   constexpr size_t kPieceSize = 3 << 20;
-  // The pieces may come in any order, and twice.
-  for (const size_t piece : {1, 0, 2, 1}) {
-    NEWZMF_LOG::QelCmdReportLog body;
-    body.batchId = 5;
-    body.totalSize = static_cast<int32_t>(log.size());
-    NEWZMF_LOG::LogInfo& part = body.logInfos.emplace_back();
-    part.offset = static_cast<int32_t>(piece * kPieceSize);
-    part.data = log.substr(piece * kPieceSize, kPieceSize);
-    std::string bytes;
-    ASSERT_EQ(PackGask(body, bytes, kPieceSize + 4096), Gask::Ok);
-    EXPECT_EQ(ask(request("qel.reportlog", bytes), QelEncryptTypeFixedKey)->QelCode, 0);
+  std::set<std::string> logs;
+  for (const char* const phone : {"one", "two"}) {
+    const std::string& log = *logs.insert(base::random().bytes(7'000'000)).first;
+    // The pieces may come in any order, and twice.
+    for (const size_t piece : {1, 0, 2, 1}) {
+      NEWZMF_LOG::QelCmdReportLog body;
+      body.batchId = 5;
+      body.totalSize = static_cast<int32_t>(log.size());
+      NEWZMF_LOG::LogInfo& part = body.logInfos.emplace_back();
+      part.offset = static_cast<int32_t>(piece * kPieceSize);
+      part.data = log.substr(piece * kPieceSize, kPieceSize);
+      std::string bytes;
+      ASSERT_EQ(PackGask(body, bytes, kPieceSize + 4096), Gask::Ok);
+      ZmfUpstream report = request("qel.reportlog", bytes);
+      report.DeviceInfo = phone;
+      EXPECT_EQ(ask(report, QelEncryptTypeFixedKey)->QelCode, 0);
+    }
   }
-  EXPECT_TRUE(base::readFile(folder / "logs" / "5.log") == log);
+  EXPECT_TRUE(keptLogs() == logs);
 }
 
 TEST_F(AccessServerTest, MisbehavesOnDemandAndKeepsWhatItSaw) {
@@ -485,8 +500,7 @@ TEST_F(AccessServerTest, NobodyChangesAnUploadedLogOrMakesAHugeOne) {
   EXPECT_EQ(send(0, "first", QelEncryptTypeFixedKey), 0);
   EXPECT_NE(send(0, "other", QelEncryptTypeFixedKey), 0);
   EXPECT_NE(send(2'000'000'000, "far", QelEncryptTypeFixedKey), 0);
-  EXPECT_EQ(base::readFile(folder / "logs" / "700123-5.log"), "Ada's");
-  EXPECT_EQ(base::readFile(folder / "logs" / "5.log"), "first");
+  EXPECT_EQ(keptLogs(), (std::set<std::string>{"Ada's", "first"}));
 }
 
 TEST_F(AccessServerTest, AFolderFullOfOldLogsTakesNewOnes) {
@@ -505,7 +519,7 @@ TEST_F(AccessServerTest, AFolderFullOfOldLogsTakesNewOnes) {
   body.totalSize = 3;
   body.logInfos.emplace_back().data = "new";
   EXPECT_EQ(ask(request("qel.reportlog", packed(body)), QelEncryptTypeFixedKey)->QelCode, 0);
-  EXPECT_EQ(base::readFile(logs / "100.log"), "new");
+  EXPECT_TRUE(keptLogs().contains("new"));
   EXPECT_TRUE(std::filesystem::exists(logs / "0.log"));
   EXPECT_FALSE(std::filesystem::exists(logs / "16.log"));
 }

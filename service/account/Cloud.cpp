@@ -34,7 +34,8 @@ constexpr const char* kAccountTables = R"(
     user INTEGER NOT NULL, name TEXT NOT NULL, value BLOB NOT NULL, PRIMARY KEY (user, name))
     WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS shared (link TEXT NOT NULL, user INTEGER NOT NULL, entry BLOB NOT NULL);
-  CREATE INDEX IF NOT EXISTS shared_link ON shared (link);
+  DROP INDEX IF EXISTS shared_link;
+  CREATE INDEX IF NOT EXISTS shared_entry ON shared (link, entry);
   CREATE TABLE IF NOT EXISTS shared_note (
     link TEXT NOT NULL, user INTEGER NOT NULL, note TEXT NOT NULL);
   CREATE INDEX IF NOT EXISTS shared_note_link ON shared_note (link);

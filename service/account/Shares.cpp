@@ -75,50 +75,67 @@ void Share::end(Account& account, const std::string& key) {
 }
 
 bool Share::opens(const Account& account, const std::string& key) {
-  try {
-    const Share share(account, key);
-    return true;
-  } catch (const Refusal&) {
-    return false;
-  }
+  return number(account.database,
+                "SELECT EXISTS (SELECT 1 FROM shared JOIN entry ON entry.key = shared.entry AND "
+                "entry.user = shared.user WHERE link = ?1 AND bin = 0) "
+                "OR EXISTS (SELECT 1 FROM shared_note JOIN note ON note.id = shared_note.note AND "
+                "note.user = shared_note.user WHERE link = ?1 AND deleted = 0)",
+                key) != 0;
 }
 
 Share::Share(const Account& account, std::string key) : owner_(account), key_(std::move(key)) {
-  const auto idsOf = [this](const std::string& sql) {
-    std::vector<std::string> ids;
-    eachRow(query(owner_.database, sql, key_), [&](Row row) {
-      owner_.user = row.user();
-      ids.push_back(row.text());
-    });
-    return ids;
-  };
-  for (const auto& id : idsOf("SELECT user, entry FROM shared WHERE link = ? ORDER BY rowid")) {
-    const auto found = owner_.tree.find(owner_.user, id);
-    if (found && !found->bin) entries_.push_back(*found);
-  }
-  for (const auto& id : idsOf("SELECT user, note FROM shared_note WHERE link = ? ORDER BY rowid")) {
-    if (auto note = lookUpNote(owner_, id)) notes_.push_back(std::move(*note));
-  }
-  if (entries_.empty() && notes_.empty()) throw Refusal{Code::noFile};
+  if (!opens(account, key_)) throw Refusal{Code::noFile};
+  owner_.user = static_cast<uint64_t>(
+      number(account.database,
+             "SELECT user FROM shared WHERE link = ?1 UNION ALL SELECT user FROM shared_note "
+             "WHERE link = ?1 LIMIT 1",
+             key_));
+}
+
+std::vector<Entry> Share::entries() const {
+  std::vector<Entry> entries;
+  eachRow(query(owner_.database, "SELECT entry FROM shared WHERE link = ? ORDER BY rowid", key_),
+          [&](Row row) {
+            auto found = owner_.tree.find(owner_.user, row.text());
+            if (found && !found->bin) entries.push_back(std::move(*found));
+          });
+  return entries;
+}
+
+std::vector<zelvar::NoteItem> Share::notes() const {
+  std::vector<zelvar::NoteItem> notes;
+  eachRow(
+      query(owner_.database, "SELECT note FROM shared_note WHERE link = ? ORDER BY rowid", key_),
+      [&](Row row) {
+        if (auto note = lookUpNote(owner_, row.text())) notes.push_back(std::move(*note));
+      });
+  return notes;
 }
 
 Entry Share::entry(std::string_view key) const {
   const std::optional<Entry> found = owner_.tree.find(owner_.user, key);
-  const auto holdsIt = [&](const Entry& shared) { return owner_.tree.isInside(*found, shared.id); };
-  if (!found || found->bin || std::ranges::none_of(entries_, holdsIt)) throw Refusal{Code::noFile};
+  const bool isShared =
+      found && !found->bin &&
+      number(owner_.database,
+             "WITH RECURSIVE above(id, key, parent) AS (SELECT id, key, parent FROM entry WHERE "
+             "id = ? UNION ALL SELECT entry.id, entry.key, entry.parent FROM entry, above WHERE "
+             "entry.id = above.parent) "
+             "SELECT EXISTS (SELECT 1 FROM above, shared WHERE link = ? AND entry = above.key)",
+             found->id, key_) != 0;
+  if (!isShared) throw Refusal{Code::noFile};
   return *found;
 }
 
 SharedView Share::view(std::string_view place) const {
   SharedView view{.ownerName = nicknameOf(owner_, owner_.user)};
+  const std::vector<zelvar::NoteItem> notes = this->notes();
   if (place.empty()) {
-    list(entries_, view);
-    for (const zelvar::NoteItem& note : notes_) {
+    list(entries(), view);
+    for (const zelvar::NoteItem& note : notes) {
       view.items.push_back(
           {ItemKind::note, note.basic_info().title(), 0, urlOf(placeOfNote(note))});
     }
-  } else if (const auto note = std::ranges::find(notes_, place, placeOfNote);
-             note != notes_.end()) {
+  } else if (const auto note = std::ranges::find(notes, place, placeOfNote); note != notes.end()) {
     showNote(*note, view);
   } else {
     const Entry folder = entry(base::fromHex(place).value_or(""));

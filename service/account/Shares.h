@@ -23,8 +23,8 @@ class Share {
   /// Refuses an unknown key, and a link of which nothing is left.
   Share(const Account& account, std::string key);
 
-  const std::vector<Entry>& entries() const { return entries_; }
-  const std::vector<zelvar::NoteItem>& notes() const { return notes_; }
+  std::vector<Entry> entries() const;
+  std::vector<zelvar::NoteItem> notes() const;
   /// One of the entries, or what lies below one; refuses everything else.
   Entry entry(std::string_view key) const;
   /// Where to fetch one of the files, as long as the link opens.
@@ -39,8 +39,6 @@ class Share {
   /// With the link's owner as its user.
   Account owner_;
   const std::string key_;
-  std::vector<Entry> entries_;
-  std::vector<zelvar::NoteItem> notes_;
 };
 
 }  // namespace service

@@ -34,7 +34,7 @@ QString SandboxConverter::convert(const Document& document, const std::function<
   if (files::isFile(result)) return result;
   files::createFolder(cacheFolder_);
   dropOldResults();
-  const QString partial = cacheFolder_ + "/partial";
+  const QString partial = cacheFolder_ + "/partial" + resultExtension_;
   const auto output = files::open(partial, base::FileMode::write);
   const SandboxJob job{.script = script_,
                        .input = document.path.toStdString(),

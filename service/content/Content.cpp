@@ -48,6 +48,10 @@ std::filesystem::path Content::path(std::string_view sha1) const {
 }
 
 std::string Content::add(std::string_view bytes) {
+std::filesystem::path Content::previewFolder() const {
+  return store_->previewFolder();
+}
+
   std::string sha1 = base::sha1(bytes);
   if (!store_->add(sha1, bytes)) {
     const bool isFull = std::ssize(bytes) > store_->room();

@@ -62,6 +62,9 @@ class Content {
   std::filesystem::path path(std::string_view sha1) const;
   /// What the content of a file with this name tells about itself; nullopt when nobody could ask
   /// it. A small one may come along that is not stored yet.
+  /// For documents and lists that others make of contents, "DIGEST.pdf" and "DIGEST.zip": they go
+  /// with their content.
+  std::filesystem::path previewFolder() const;
   std::optional<ContentFacts> facts(std::string_view sha1, std::string_view name,
                                     std::string_view smallContent = {}) const;
   /// Stores what did not come over HTTP and returns its SHA-1. Throws when the disk refuses.

@@ -169,6 +169,9 @@ void ContentStore::remove(std::string_view sha1) {
   std::error_code ignored;
   fs::remove(path(sha1), ignored);
   fs::remove(copyPath(sha1), ignored);
+  for (const char* const kind : {".pdf", ".zip"}) {
+    fs::remove(previewFolder() / (base::toHex(sha1) + kind), ignored);
+  }
   removeThumbnails(sha1);
 }
 

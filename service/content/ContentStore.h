@@ -44,7 +44,7 @@ class ContentStore {
 
   /// False when the disk refuses or has no room.
   [[nodiscard]] bool add(std::string_view sha1, std::string_view bytes);
-  /// Also removes its thumbnails.
+  /// Also removes its thumbnails and previews.
   void remove(std::string_view sha1);
 
   /// Where a content grows until it is whole.
@@ -56,6 +56,8 @@ class ContentStore {
   [[nodiscard]] bool acceptArrived(std::string_view name, const base::File& file,
                                    std::string_view sha1);
 
+  /// See Content.
+  std::filesystem::path previewFolder() const { return folder_ / "previews"; }
   std::filesystem::path thumbnailPath(std::string_view sha1, int side) const;
   /// Not when the content has been removed since it was read.
   void keepThumbnail(std::string_view sha1, int side, std::string_view picture) const;

@@ -100,9 +100,13 @@ class PreviewServer {
   explicit PreviewServer(const Web::Context& context)
       : cloud_(context.cloud),
         content_(context.content),
-        probe_(context.folder / "previews/probe"),
-        converter_(QString::fromStdString(context.folder / "previews")),
-        archiveConverter_(QString::fromStdString(context.folder / "previews/archives")) {}
+        probe_(content_.previewFolder() / "probe"),
+        converter_(QString::fromStdString(content_.previewFolder())),
+        archiveConverter_(QString::fromStdString(content_.previewFolder())) {
+    // Of older versions, which kept them also when the file was erased.
+    std::error_code ignored;
+    std::filesystem::remove_all(context.folder / "previews", ignored);
+  }
 
   HttpResponse answer(const HttpRequest& request) {
     const std::string path = request.path();
@@ -137,15 +141,24 @@ class PreviewServer {
 
   QString zipOf(const Document& document) {
     const QString path =
-        document.extension == "zip" ? document.path : archiveConverter_.convert(document);
+        document.extension == "zip" ? document.path : convert(archiveConverter_, document);
     if (!path.isNull()) return path;
     throw Unreadable{platform::ArchiveConverter::isLocked(document.path)
                          ? "压缩包已加密，请下载后查看"
                          : kDamaged};
   }
 
+  /// Keeps nothing of a file that has been erased since it was read.
+  QString convert(platform::SandboxConverter& converter, const Document& document) const {
+    const QString path = converter.convert(document);
+    if (path.isNull() || content_.size(document.digest.toStdString())) return path;
+    QFile::remove(path);
+    return {};
+  }
+
   std::shared_ptr<PdfDocument> open(const Document& document) {
-    const QString path = document.extension == "pdf" ? document.path : converter_.convert(document);
+    const QString path =
+        document.extension == "pdf" ? document.path : convert(converter_, document);
     if (path.isNull()) throw Unreadable{kDamaged};
     if (const auto known = openedBefore(path)) return known;
     const auto pdf = std::make_shared<PdfDocument>(path);

@@ -19,6 +19,7 @@
 #include "sdk/cloud/protocol/archive.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/login/wire/LoginFrame.h"
 #include "sdk/login/wire/PasswordBlock.h"
 #include "service/account/AlbumCaller.h"
@@ -194,14 +195,16 @@ TEST(HomeCloud, TheFilesOfAnArchiveHaveOneTime) {
   EXPECT_EQ(times.size(), 1u);
 }
 
+/// With one file, "day/plan.txt".
+constexpr const char* kRar =
+    "UmFyIRoHAM+QcwAADQAAAAAAAABsUXQAgCwABQAAAAUAAAADhqYQNgAAIVoUMAwApIEAAGRheS9wbGFuLnR4dGhlbGxv"
+    "xD17AEAHAA==";
+
 TEST(HomeCloud, UnpacksWhatOtherProgramsPack) {
   const base::testing::TempFolder folder;
   HomeCloud home(folder.path());
   const std::pair<const char*, const char*> archives[] = {
-      {"day/plan.txt",  // RAR
-       "UmFyIRoHAM+"
-       "QcwAADQAAAAAAAABsUXQAgCwABQAAAAUAAAADhqYQNgAAIVoUMAwApIEAAGRheS9wbGFuLnR4dGhlbGxv"
-       "xD17AEAHAA=="},
+      {"day/plan.txt", kRar},
       {"day/计划.txt",  // 7z
        "N3q8ryccAAP9VJwIDwAAAAAAAABsAAAAAAAAANqcnxAANBlJ7o5oIf///"
        "7ngAAABBAYAAQkPAAcLAQABIwMBAQVdAACA"
@@ -361,6 +364,32 @@ TEST(HomeCloud, APreviewCallsNoFileDamagedBecauseTheDiskIsFull) {
     EXPECT_TRUE(preview().ends_with("网盘空间不足，无法预览"));
   }
   EXPECT_NE(preview().find("hello"), std::string::npos);
+}
+
+TEST(HomeCloud, WhatWasMadeForAPreviewGoesWithTheFile) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  CloudCaller caller(home.cloud(), 1);
+  const std::string trip = caller.makeFolder(caller.root(), "trip");
+  const std::string archive = *base::fromBase64(kRar);
+  home.content().add(archive);
+  zelvar::DiskFileDocDownloadAbsMsgReq request;
+  request.set_file_id(caller.addFile(trip, "trip.rar", archive));
+  const auto file = caller.ask<zelvar::DiskFileDocDownloadAbsMsgRsp>(2414, request);
+  const std::string list = ask(
+      home.port(), "GET /vlt_doc_previewer/files?type=rar HTTP/1.1\r\nX-Preview-Key: " +
+                       base::toHex(file.key()) + "\r\nX-Preview-Cookie: " + file.cookie() + "\r\n");
+  EXPECT_NE(list.find("day"), std::string::npos) << list;
+  EXPECT_FALSE(std::filesystem::is_empty(home.content().previewFolder()));
+
+  zelvar::DiskDirFileBatchDeleteExMsgReq remove;
+  remove.add_dirs()->set_dirkey(trip);
+  remove.mutable_dirs(0)->set_parent_dirkey(caller.root());
+  caller.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, remove);
+  zelvar::DiskRecycleDirFileClearMsgReq clear;
+  clear.add_dirs()->set_dirkey(trip);
+  caller.ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+  EXPECT_TRUE(std::filesystem::is_empty(home.content().previewFolder()));
 }
 
 TEST(HomeCloud, NotesNameTheirPicturesAtTheNewPortWhenTheOldOneIsTaken) {

@@ -13,13 +13,17 @@ class ArrivingBytes {
   struct Free {
     std::mutex mutex;
     size_t left = 0;
+    size_t always = 0;
   };
 
  public:
+  static constexpr size_t kAlways = 64 << 10;
   /// Phones too give up an upload after ten minutes; on a bad network they need some of them.
-  explicit ArrivingBytes(size_t most, Millis longest = Millis(600'000))
+  /// `always` is what each message may hold besides: nobody can shut out what most clients ask.
+  explicit ArrivingBytes(size_t most, size_t always = kAlways, Millis longest = Millis(600'000))
       : free_(std::make_shared<Free>()), longest_(longest) {
     free_->left = most;
+    free_->always = always;
   }
 
   /// One message on its way. What it holds is free again at its end.
@@ -30,10 +34,9 @@ class ArrivingBytes {
     ~Message() { take(0); }
 
     /// Asked as the bytes come: what was announced alone takes nothing from others. False when not
-    /// so many are left, or when the sender takes too long. A few are always free, like the thread
-    /// of their connection: nobody can shut out what most clients ask.
+    /// so many are left, or when the sender takes too long.
     bool mayHold(size_t count) {
-      return clock().monotonicMs() < end_ && take(count <= kAlwaysFree ? 0 : count);
+      return clock().monotonicMs() < end_ && take(count <= free_->always ? 0 : count);
     }
 
    private:
@@ -60,7 +63,6 @@ class ArrivingBytes {
   }
 
  private:
-  static constexpr size_t kAlwaysFree = 64 << 10;
   const std::shared_ptr<Free> free_;
   const Millis longest_;
 };

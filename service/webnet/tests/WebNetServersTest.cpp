@@ -4,7 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "base/Files.h"
+#include "base/Wait.h"
 #include "base/testing/TempFolder.h"
+#include "sdk/webnet/wire/Http2Connection.h"
 
 namespace service {
 namespace {
@@ -70,6 +72,45 @@ TEST_F(WebNetServersTest, KeysOutliveARestartAndForgedRequestsAreRefused) {
                                                        {"/", "701"},
                                                        {"/ajax?k=" + std::string(256, '1'), "400"}};
   for (const auto& [target, status] : cases) EXPECT_EQ(run(curl + target), status) << target;
+}
+
+TEST(AccelerationProxy, AllStreamsShareOneRoom) {
+  constexpr int kStreams = 12;
+  std::atomic<int> arrived = 0;
+  const base::Signal enough;
+  const AccelerationProxy proxy([&](const base::HttpRequest&) {
+    ++arrived;
+    enough.wait();
+    return base::HttpResponse{};
+  });
+  int ended = 0;
+  webnet::Http2Connection client(webnet::Http2Connection::Role::client,
+                                 {.headers = [](auto...) {},
+                                  .data = [](auto...) {},
+                                  .ended = [](auto...) {},
+                                  .closed = [&](auto...) { ++ended; }});
+  const auto line = base::Connection::open("127.0.0.1", proxy.port());
+  line->setReadTimeout(10);
+  const auto talkUntil = [&](const std::function<bool()>& isDone) {
+    while (!isDone()) {
+      line->write(client.takeOutput());
+      client.receive(line->readSome());
+    }
+  };
+  const auto post = [&](int megabytes) {
+    client.submitRequest(
+        {{":method", "POST"}, {":scheme", "http"}, {":authority", "x"}, {":path", "/"}},
+        QByteArray(megabytes << 20, 'x'), 0);
+  };
+  for (int i = 0; i < kStreams; ++i) post(15);
+  talkUntil([&] { return arrived + ended == kStreams; });
+  EXPECT_LE(arrived, 8);
+  enough.raise();
+  talkUntil([&] { return ended == kStreams; });
+  const int before = arrived;
+  post(15);
+  talkUntil([&] { return ended > kStreams; });
+  EXPECT_EQ(arrived, before + 1);
 }
 
 }  // namespace

@@ -19,6 +19,8 @@ constexpr size_t kLargestForm = 4 << 20;
 constexpr std::string_view kUploadPaths[] = {"/fileup/zelvar", "/pic_uploader.fcg", "/wopi/files/"};
 constexpr size_t kLargestUpload = 64 << 20;
 constexpr size_t kMostArriving = 128 << 20;
+/// Whoever has pushes for many clients waits for those that read nothing.
+constexpr int kLongestPushMs = 1'000;
 /// A client that sends or reads nothing for so long, in the middle of a message, is gone.
 constexpr int kLongestStallMs = 30'000;
 
@@ -31,7 +33,8 @@ class Line : public std::enable_shared_from_this<Line> {
   /// Waits for the client to read, and gives it up when it doesn't.
   void send(std::string_view bytes) {
     std::lock_guard lock(mutex_);
-    if (connection_ && !connection_->write(bytes)) connection_->shutdown();
+    write(bytes);
+    sendNextPushes();
   }
 
   /// Returns at once: a client that reads nothing must not hold up whoever has news for it.
@@ -49,7 +52,26 @@ class Line : public std::enable_shared_from_this<Line> {
 
  private:
   void sendPushes() {
-    while (const std::optional<std::string> bytes = takeNext()) send(*bytes);
+    const std::unique_lock lock(mutex_, base::Millis(kLongestPushMs));
+    if (lock) return sendNextPushes();
+    // Behind the response that the client is reading.
+    std::lock_guard pushLock(pushMutex_);
+    isPushing_ = false;
+  }
+
+  // Call these with the lock.
+
+  void sendNextPushes() {
+    while (const std::optional<std::string> bytes = takeNext()) {
+      if (!connection_) return;
+      connection_->setWriteTimeout(kLongestPushMs);
+      write(*bytes);
+      connection_->setWriteTimeout(kLongestStallMs);
+    }
+  }
+
+  void write(std::string_view bytes) {
+    if (connection_ && !connection_->write(bytes)) connection_->shutdown();
   }
 
   std::optional<std::string> takeNext() {
@@ -58,7 +80,7 @@ class Line : public std::enable_shared_from_this<Line> {
     return std::exchange(next_, std::nullopt);
   }
 
-  std::mutex mutex_;
+  std::timed_mutex mutex_;
   base::Connection* connection_;
   std::mutex pushMutex_;
   std::optional<std::string> next_;

@@ -52,13 +52,15 @@ void refuseSignalOfBrokenPipes() {
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);
 }
 
-/// For how long nothing has come or gone, in milliseconds; 0 when the connection is ending.
-uint32_t silenceOf(const Connection* peer) {
+/// Strangers go first. Then counts for how long nothing has come or gone, in milliseconds; 0 when
+/// the connection is ending.
+std::pair<bool, uint32_t> dispensability(const Connection* peer) {
   tcp_info info{};
   socklen_t size = sizeof info;
   getsockopt(peer->descriptor(), IPPROTO_TCP, TCP_INFO, &info, &size);
-  if (info.tcpi_state != TCP_ESTABLISHED) return 0;
-  return std::min(info.tcpi_last_data_recv, info.tcpi_last_data_sent);
+  const bool isOpen = info.tcpi_state == TCP_ESTABLISHED;
+  return {!peer->isKnown(),
+          isOpen ? std::min(info.tcpi_last_data_recv, info.tcpi_last_data_sent) : 0};
 }
 
 }  // namespace
@@ -255,7 +257,7 @@ void LoopbackServer::accept() {
       failing = false;
       sendAtOnce(descriptor);
       if (peers_->open.size() >= kMostPeers) {
-        (*std::ranges::max_element(peers_->open, {}, silenceOf))->shutdown();
+        (*std::ranges::max_element(peers_->open, {}, dispensability))->shutdown();
       }
       serveOnNewThread(std::move(connection));
     } else if (error != EINTR && error != ECONNABORTED) {

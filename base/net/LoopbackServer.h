@@ -50,6 +50,9 @@ class Connection {
   void setReadTimeout(int milliseconds);
   /// A write ends with an error when the peer reads nothing for so long.
   void setWriteTimeout(int milliseconds);
+  /// Its peer has shown who it is: it makes room for others only when there are no strangers.
+  void setKnown() { isKnown_ = true; }
+  bool isKnown() const { return isKnown_; }
   /// Any thread: ends blocked reads and writes of the others.
   void shutdown();
   /// Breaks the connection off with a reset instead of an orderly end.
@@ -61,6 +64,7 @@ class Connection {
 
   int descriptor_;
   std::string buffered_;
+  std::atomic<bool> isKnown_ = false;
 };
 
 /// Keeps a loopback port for a server that is still to listen there, or will do so again: the
@@ -89,8 +93,8 @@ class HeldPort {
 };
 
 /// Listens on one loopback address and hands every connection to the handler, on a thread of its
-/// own. When there are hundreds, a new one takes the place of the one that has been silent for the
-/// longest: nobody can keep others out.
+/// own. When there are hundreds, a new one takes the place of the stranger that has been silent for
+/// the longest: nobody can keep others out.
 class LoopbackServer {
  public:
   using Handler = std::function<void(Connection&)>;

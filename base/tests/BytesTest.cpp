@@ -181,10 +181,15 @@ TEST(ArrivingBytes, GivesUpASenderThatTrickles) {
 
 TEST(LoopbackServer, AProgramThatOpensConnectionsWithoutEndKeepsNobodyOut) {
   const LoopbackServer echo([](Connection& peer) {
-    for (std::string bytes = peer.readSome(); !bytes.empty(); bytes = peer.readSome())
+    for (std::string bytes = peer.readSome(); !bytes.empty(); bytes = peer.readSome()) {
+      if (bytes == "k") peer.setKnown();
       peer.write(bytes);
+    }
   });
   const auto speaks = [](Connection& client) { return client.write("x") && client.read(1) == "x"; };
+  const auto silentPhone = Connection::open("127.0.0.1", echo.port());
+  silentPhone->write("k");
+  EXPECT_EQ(silentPhone->read(1), "k");
   const auto phone = Connection::open("127.0.0.1", echo.port());
   std::vector<std::unique_ptr<Connection>> idle;
   for (int i = 0; i < 400; ++i) {
@@ -193,6 +198,7 @@ TEST(LoopbackServer, AProgramThatOpensConnectionsWithoutEndKeepsNobodyOut) {
   }
   EXPECT_FALSE(speaks(*idle.front())) << "it has made room";
   EXPECT_TRUE(speaks(*idle.back()));
+  EXPECT_TRUE(speaks(*silentPhone));
 }
 
 }  // namespace

@@ -1,7 +1,5 @@
 #include "service/access/AccessPort.h"
 
-#include <algorithm>
-
 #include "base/Bytes.h"
 #include "base/Executor.h"
 #include "base/Wait.h"
@@ -16,13 +14,13 @@ constexpr uint32_t kLargestPacket = 16 << 20;
 constexpr size_t kLargestForm = 4 << 20;
 /// Edited documents and the pictures of notes come whole, and with a large file the list of its
 /// blocks.
-constexpr std::string_view kUploadPaths[] = {"/fileup/zelvar", "/pic_uploader.fcg", "/wopi/files/"};
-constexpr size_t kLargestUpload = 64 << 20;
-constexpr size_t kMostArriving = 128 << 20;
-/// Whoever has pushes for many clients waits for those that read nothing.
-constexpr int kLongestPushMs = 1'000;
+constexpr size_t kLargestExpected = 64 << 20;
+constexpr size_t kMostOfStrangers = 32 << 20;
+constexpr size_t kMostExpected = 128 << 20;
 /// A client that sends or reads nothing for so long, in the middle of a message, is gone.
 constexpr int kLongestStallMs = 30'000;
+/// Whoever has pushes for many clients waits for those that read nothing.
+constexpr int kLongestPushMs = 1'000;
 
 /// The way to one client. Its own thread answers; pushes come from any other, perhaps after the
 /// connection has ended.
@@ -90,12 +88,13 @@ class Line : public std::enable_shared_from_this<Line> {
 }  // namespace
 
 AccessPort::AccessPort(AccessServer& server, base::HttpServer::Handler others, base::HeldPort port,
-                       base::LoopbackServer::Handler logins)
+                       base::LoopbackServer::Handler logins, Expects expects)
     : server_(server),
       others_(std::move(others)),
       logins_(std::move(logins)),
-      arriving_(kMostArriving),
-      packets_(kMostArriving),
+      expects_(std::move(expects)),
+      strangers_(kMostOfStrangers),
+      expected_(kMostExpected),
       listener_([this](base::Connection& connection) { serve(connection); }, std::move(port)) {}
 
 void AccessPort::serve(base::Connection& connection) {
@@ -113,12 +112,11 @@ void AccessPort::serve(base::Connection& connection) {
 std::shared_ptr<base::ArrivingBytes::Message> AccessPort::admit(const base::HttpRequest& head,
                                                                 size_t size,
                                                                 base::Connection& connection) {
-  const bool isUpload = std::ranges::any_of(
-      kUploadPaths, [&](std::string_view path) { return head.target.starts_with(path); });
-  const bool isPacket =
-      !isUpload && size > kLargestForm && connection.peek(kMagic.size()) == kMagic;
-  const size_t largest = isUpload ? kLargestUpload : isPacket ? kLargestPacket : kLargestForm;
-  return size <= largest ? arriving_.begin() : nullptr;
+  if (size > base::ArrivingBytes::kAlways && expects_ && expects_(head, connection)) {
+    return size <= kLargestExpected ? expected_.begin() : nullptr;
+  }
+  const bool isPacket = size > kLargestForm && connection.peek(kMagic.size()) == kMagic;
+  return size <= (isPacket ? kLargestPacket : kLargestForm) ? strangers_.begin() : nullptr;
 }
 
 void AccessPort::serveLongConnection(base::Connection& connection) {
@@ -134,7 +132,9 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
     const auto size =
         base::ByteReader::numberAt<uint32_t>(head.data() + kMagic.size(), base::ByteOrder::big);
     if (size < kHeadSize || size > kLargestPacket) break;
-    const auto arriving = packets_.begin();
+    const bool isKnown = client->user != 0;
+    if (isKnown) connection.setKnown();
+    const auto arriving = (isKnown ? expected_ : strangers_).begin();
     const bool isWhole = connection.holds(size);  // as most are
     if (!isWhole) connection.setReadTimeout(kLongestStallMs);
     const auto packet =

@@ -13,8 +13,13 @@ namespace service {
 /// Other HTTP requests go to the handler that is given, and so do connections to the login server.
 class AccessPort {
  public:
+  /// Whether the cloud has agreed to what a request brings. Only then may it be large, and takes
+  /// nothing from the memory that all strangers share. May look at the beginning of the body.
+  using Expects = std::function<bool(const base::HttpRequest& head, base::Connection& body)>;
+
   AccessPort(AccessServer& server, base::HttpServer::Handler others,
-             base::HeldPort port = base::HeldPort(), base::LoopbackServer::Handler logins = {});
+             base::HeldPort port = base::HeldPort(), base::LoopbackServer::Handler logins = {},
+             Expects expects = {});
 
   uint16_t port() const { return listener_.port(); }
   const std::string& address() const { return listener_.address(); }
@@ -31,8 +36,9 @@ class AccessPort {
   AccessServer& server_;
   const base::HttpServer::Handler others_;
   const base::LoopbackServer::Handler logins_;
-  base::ArrivingBytes arriving_;  // in posts
-  base::ArrivingBytes packets_;   // on the long connections
+  const Expects expects_;
+  const base::ArrivingBytes strangers_;
+  const base::ArrivingBytes expected_;  // also all that comes from users who have signed in
   base::LoopbackServer listener_;
 };
 

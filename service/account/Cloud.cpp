@@ -387,6 +387,14 @@ std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
   return upload;
 }
 
+bool Cloud::expectsUpload(uint64_t user, const std::string& sha, int64_t size) const {
+  bool isExpected = false;
+  model_->read([&](const Account& account) {
+    isExpected = !account.uploads.underWay(user, sha, static_cast<uint64_t>(size)).empty();
+  });
+  return isExpected;
+}
+
 bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallContent) {
   bool isFinished = false;
   try {
@@ -456,6 +464,15 @@ bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,
     isAccepted = acceptNotePicture(account, id, bytes, store);
   });
   return isAccepted;
+}
+
+bool Cloud::expectsNotePicture(const std::string& id) const {
+  bool isExpected = false;
+  model_->read([&](const Account& account) {
+    isExpected =
+        number(account.database, "SELECT count(*) FROM note_picture WHERE id = ?", id) != 0;
+  });
+  return isExpected;
 }
 
 void Cloud::setAlbumNews(AlbumNews notify) {

@@ -109,6 +109,8 @@ class Cloud {
 
   /// nullopt when the cloud never gave out this check key.
   std::optional<Upload> upload(const std::string& checkKey) const;
+  /// The user has announced such a file, and the cloud waits for it.
+  bool expectsUpload(uint64_t user, const std::string& sha, int64_t size) const;
   /// The content lies whole at the service: the file appears in its folder. Calling it again
   /// changes nothing. False for an unknown key. A small content comes along instead: one commit
   /// brings its bytes to the disk together with the record of the file.
@@ -147,6 +149,7 @@ class Cloud {
   /// called only when they are the announced ones.
   bool addNotePicture(const std::string& id, std::string_view bytes,
                       const std::function<bool()>& store);
+  bool expectsNotePicture(const std::string& id) const;
   /// How archives are unpacked, by the SHA-1 of their content. Until it is set they are refused.
   using Unpack = std::function<Unpacked(const std::string& sha)>;
   void setUnpack(Unpack unpack);

@@ -13,6 +13,7 @@
 namespace service {
 namespace {
 
+constexpr std::string_view kUploadPath = "/fileup/zelvar";
 constexpr size_t kMostReports = 10'000;
 constexpr size_t kMostReportBytes = 8 << 20;
 
@@ -47,11 +48,11 @@ std::filesystem::path Content::path(std::string_view sha1) const {
   return store_->withFile(sha1);
 }
 
-std::string Content::add(std::string_view bytes) {
 std::filesystem::path Content::previewFolder() const {
   return store_->previewFolder();
 }
 
+std::string Content::add(std::string_view bytes) {
   std::string sha1 = base::sha1(bytes);
   if (!store_->add(sha1, bytes)) {
     const bool isFull = std::ssize(bytes) > store_->room();
@@ -107,6 +108,10 @@ base::HttpResponse Content::takeNotePicture(const base::HttpRequest& request) {
   return {200, {{"Content-Type", "application/json"}}, R"({"retcode": 0})"};
 }
 
+bool Content::expects(const base::HttpRequest& head, base::Connection& body) {
+  return head.path() == kUploadPath && uploads_->expects(head, body);
+}
+
 std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& request,
                                                   base::Connection& connection) {
   using Kind = ContentFault::Kind;
@@ -116,7 +121,7 @@ std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& reque
   if (fault && fault->kind == Kind::status) {
     return base::HttpResponse{static_cast<int>(fault->value), {}, "<html>Sorry.</html>"};
   }
-  if (request.method == "POST" && request.path() == "/fileup/zelvar") {
+  if (request.method == "POST" && request.path() == kUploadPath) {
     base::HttpResponse reply = uploads_->answer(request, fault);
     if (fault && fault->kind == Kind::dropAfter) return std::nullopt;
     return reply;

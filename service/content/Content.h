@@ -24,6 +24,7 @@ class UploadEndpoint;
 /// Who may bring and fetch what: the requests that the accounts answer (see Cloud).
 struct ContentRights {
   std::function<std::optional<Upload>(const std::string& checkKey)> upload;
+  std::function<bool(uint64_t user, const std::string& sha, int64_t size)> expectsUpload;
   /// Asked before the client hears of its success; keeps a small content, which has no file. False
   /// refuses the file.
   std::function<bool(const std::string& checkKey, std::string_view smallContent)> finishUpload;
@@ -39,6 +40,7 @@ struct ContentRights {
 
   static ContentRights of(Cloud& cloud) {
     return {[&](const auto& key) { return cloud.upload(key); },
+            std::bind_front(&Cloud::expectsUpload, &cloud),
             std::bind_front(&Cloud::finishUpload, &cloud),
             [&](const auto& target, const auto& cookie) { return cloud.download(target, cookie); },
             std::bind_front(&Cloud::addNotePicture, &cloud),
@@ -60,11 +62,11 @@ class Content {
   std::optional<std::string> read(std::string_view sha1) const;
   /// For readers that need a file.
   std::filesystem::path path(std::string_view sha1) const;
-  /// What the content of a file with this name tells about itself; nullopt when nobody could ask
-  /// it. A small one may come along that is not stored yet.
   /// For documents and lists that others make of contents, "DIGEST.pdf" and "DIGEST.zip": they go
   /// with their content.
   std::filesystem::path previewFolder() const;
+  /// What the content of a file with this name tells about itself; nullopt when nobody could ask
+  /// it. A small one may come along that is not stored yet.
   std::optional<ContentFacts> facts(std::string_view sha1, std::string_view name,
                                     std::string_view smallContent = {}) const;
   /// Stores what did not come over HTTP and returns its SHA-1. Throws when the disk refuses.
@@ -83,6 +85,9 @@ class Content {
   /// Answers everything that the HTTP endpoint serves; give it to a base::HttpServer.
   std::optional<base::HttpResponse> answer(const base::HttpRequest& request,
                                            base::Connection& connection);
+
+  /// Whether somebody who may do so brings a file, or a part of one.
+  bool expects(const base::HttpRequest& head, base::Connection& body);
 
   /// The two endpoints without the network, for clients in the same process.
   UploadEndpoint& uploads() { return *uploads_; }

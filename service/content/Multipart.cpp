@@ -3,6 +3,9 @@
 namespace service {
 namespace {
 
+/// As standardised. It is looked for in all of the body.
+constexpr size_t kLongestBoundary = 70;
+
 /// The value behind name= or name="..." in a header.
 std::string parameter(std::string_view header, std::string_view name) {
   const std::string start = std::string(name) + "=";
@@ -29,7 +32,7 @@ std::string fieldName(std::string_view head) {
 
 std::optional<std::map<std::string, std::string_view>> readForm(const base::HttpRequest& request) {
   const std::string boundary = parameter(request.header("Content-Type"), "boundary");
-  if (boundary.empty()) return std::nullopt;
+  if (boundary.empty() || boundary.size() > kLongestBoundary) return std::nullopt;
   const std::string mark = "--" + boundary;
   const std::string next = "\r\n" + mark;
 

@@ -19,6 +19,7 @@ constexpr int kMostChannels = 3;
 constexpr size_t kMostSessions = 200;      // each holds two open files
 constexpr size_t kMostBlocks = 4'000'000;  // two terabytes
 constexpr size_t kLongestKey = 200;
+constexpr size_t kFormStart = 1024;  // holds all that stands before a block
 constexpr size_t kLongestBlockHead = 64 << 10;
 
 // Refusals, by codes that the app has a text for. It shows codes below 100 as network errors.
@@ -47,11 +48,10 @@ int64_t number(const cJSON* object, const char* name) {
 }
 
 /// Found without taking the text apart, which needs many times its size: anybody may send one.
-std::string_view uploadKeyIn(std::string_view json) {
-  constexpr std::string_view kName = "\"uploadkey\"";
-  const size_t name = json.find(kName);
+std::string_view keyIn(std::string_view json, std::string_view quotedName) {
+  const size_t name = json.find(quotedName);
   if (name == json.npos) return {};
-  json.remove_prefix(name + kName.size());
+  json.remove_prefix(name + quotedName.size());
   const std::vector<std::string_view> parts = base::split(json.substr(0, kLongestKey), '"');
   return parts.size() > 2 ? parts[1] : std::string_view();
 }
@@ -177,10 +177,19 @@ base::HttpResponse UploadEndpoint::answer(const base::HttpRequest& request,
   return {200, {{"Content-Type", "application/json"}}, reply.toJson(fault)};
 }
 
+bool UploadEndpoint::expects(const base::HttpRequest& head, base::Connection& body) {
+  if (head.query("method") == "upload") {
+    return find(std::string(keyIn(body.peek(kFormStart), "\"ukeyid\""))) != nullptr;
+  }
+  return rights_.expectsUpload(base::toNumber<uint64_t>(head.query("uin")).value_or(0),
+                               base::fromHex(head.query("filesha")).value_or(""),
+                               base::toNumber<int64_t>(head.query("filesize")).value_or(0));
+}
+
 UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
                                              std::string_view json,
                                              std::optional<std::string_view> data) {
-  const auto checkKey = base::fromHex(uploadKeyIn(json));
+  const auto checkKey = base::fromHex(keyIn(json, "\"uploadkey\""));
   const auto upload = checkKey ? rights_.upload(*checkKey) : std::nullopt;
   if (!upload) return Reply::refuse(kBadRequest);
   const Json root = parse(json);

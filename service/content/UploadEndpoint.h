@@ -22,6 +22,8 @@ class UploadEndpoint {
 
   base::HttpResponse answer(const base::HttpRequest& request,
                             const std::optional<ContentFault>& fault);
+  /// For a request whose body is still to come: whether it belongs to an upload that was announced.
+  bool expects(const base::HttpRequest& head, base::Connection& body);
 
  private:
   struct Session;

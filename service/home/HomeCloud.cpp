@@ -103,7 +103,11 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   servers_ = std::make_unique<CloudServers>(folder, deployment_, loginKeys, base::Durable::machine);
   port_ = std::make_unique<AccessPort>(
       access(), [this](const auto& request, auto& peer) { return answerHttp(request, peer); },
-      std::move(*held), [this](base::Connection& connection) { login().serve(connection); });
+      std::move(*held), [this](base::Connection& connection) { login().serve(connection); },
+      [this](const base::HttpRequest& head, base::Connection& body) {
+        const Web& web = servers_->web();
+        return web.serves(head.path()) ? web.expects(head) : content().expects(head, body);
+      });
   const auto page = [this](const base::HttpRequest& request) {
     const Web& web = servers_->web();
     return web.serves(request.path()) ? std::optional(web.answer(request)) : std::nullopt;

@@ -43,7 +43,8 @@ void describeOffice(base::Deployment& deployment, const std::string&) {
 
 void addOfficePages(Web& web) {
   const auto files = std::make_shared<WopiFiles>(web.context());
-  web.add("/wopi/files/", std::bind_front(&WopiFiles::file, files));
+  web.add("/wopi/files/", std::bind_front(&WopiFiles::file, files),
+          std::bind_front(&WopiFiles::knows, files));
   web.add("/wopi/oauth2/token", std::bind_front(&WopiFiles::token, files));
   web.add("/mobile/office/authorize.html",
           [files, &access = web.context().access](const base::HttpRequest& request) {

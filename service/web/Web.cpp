@@ -42,23 +42,28 @@ Web::Web(Context context) : context_(std::move(context)) {
   for (const WebService& service : services()) service.add(*this);
 }
 
-void Web::add(const std::string& path, Handler handler) {
-  handlers_.insert_or_assign(path, std::move(handler));
+void Web::add(const std::string& path, Handler handler, Expects expects) {
+  pages_.insert_or_assign(path, Page{std::move(handler), std::move(expects)});
 }
 
-const Web::Handler* Web::find(const std::string& path) const {
+bool Web::expects(const base::HttpRequest& head) const {
+  const Page* const page = find(head.path());
+  return page && page->expects && page->expects(head);
+}
+
+const Web::Page* Web::find(const std::string& path) const {
   // The path itself, then each folder above it.
   for (std::string key = path; key.size() > 1; key.resize(key.rfind('/', key.size() - 2) + 1)) {
-    if (const auto found = handlers_.find(key); found != handlers_.end()) return &found->second;
+    if (const auto found = pages_.find(key); found != pages_.end()) return &found->second;
   }
   return nullptr;
 }
 
 base::HttpResponse Web::answer(const base::HttpRequest& request) const {
-  const Handler* const handler = find(request.path());
-  if (!handler) return {.status = 404};
+  const Page* const page = find(request.path());
+  if (!page) return {.status = 404};
   try {
-    return (*handler)(request);
+    return page->handler(request);
   } catch (const std::exception& failure) {
     base::logError("web", request.path() + ": " + failure.what());
     return {.status = 500};

@@ -35,18 +35,25 @@ class Web {
   explicit Web(Context context);
 
   const Context& context() const { return context_; }
+  /// Whether a body of megabytes may follow this head.
+  using Expects = std::function<bool(const base::HttpRequest&)>;
   /// Before the first request. A path that ends with a slash serves everything below it.
-  void add(const std::string& path, Handler handler);
+  void add(const std::string& path, Handler handler, Expects expects = {});
 
+  bool expects(const base::HttpRequest& head) const;
   bool serves(const std::string& path) const { return find(path) != nullptr; }
   /// 404 for a path that nobody serves, 500 when the handler throws.
   base::HttpResponse answer(const base::HttpRequest& request) const;
 
  private:
-  const Handler* find(const std::string& path) const;
+  struct Page {
+    Handler handler;
+    Expects expects;
+  };
+  const Page* find(const std::string& path) const;
 
   const Context context_;
-  std::map<std::string, Handler> handlers_;
+  std::map<std::string, Page> pages_;
 };
 
 /// One entry of the list in Web.cpp.

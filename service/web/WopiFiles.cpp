@@ -76,9 +76,14 @@ base::HttpResponse WopiFiles::token(const base::HttpRequest& request) const {
                {"expires_in", qint64(kOfficeTokenLife / 1s)}});
 }
 
-base::HttpResponse WopiFiles::file(const base::HttpRequest& request) {
+std::optional<TicketLogin> WopiFiles::visitorOf(const base::HttpRequest& request) const {
   const auto holder = tickets_.open(TicketKind::accessToken, officeTokenIn(request));
-  if (!holder || holder->expired) return kNoOfficeToken;
+  return holder && !holder->expired ? holder : std::nullopt;
+}
+
+base::HttpResponse WopiFiles::file(const base::HttpRequest& request) {
+  const auto holder = visitorOf(request);
+  if (!holder) return kNoOfficeToken;
   const std::string id = documentIdIn(request.path());
   const auto file = findDocument(context_.cloud, holder->user, id);
   if (!file || fileKind(file->file_name()) != FileKind::document) return {.status = 404};

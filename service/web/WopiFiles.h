@@ -22,6 +22,8 @@ class WopiFiles {
   base::HttpResponse token(const base::HttpRequest& request) const;
   /// "/wopi/files/ID" and "/wopi/files/ID/contents".
   base::HttpResponse file(const base::HttpRequest& request);
+  /// Whether a request with this head has a good token.
+  bool knows(const base::HttpRequest& head) const { return visitorOf(head).has_value(); }
 
  private:
   struct Lock {
@@ -29,6 +31,7 @@ class WopiFiles {
     base::Millis end{0};
   };
 
+  std::optional<TicketLogin> visitorOf(const base::HttpRequest& request) const;
   base::HttpResponse changeLock(const std::string& id, const base::HttpRequest& request);
   /// Only for whoever holds the lock.
   base::HttpResponse write(uint64_t user, const std::string& id, const base::HttpRequest& request);

@@ -138,9 +138,13 @@ class AccessServerTest : public ::testing::Test {
   base::testing::TempFolder folder;
   Cloud cloud{folder.path()};
   AccessServer access{cloud, {kFixedKey, "secret"}};
-  AccessPort port{access, [](const base::HttpRequest&, base::Connection&) {
+  AccessPort port{access,
+                  [](const base::HttpRequest&, base::Connection&) {
                     return base::HttpResponse{404, {}, ""};
-                  }};
+                  },
+                  base::HeldPort(),
+                  {},
+                  [](const base::HttpRequest& head, auto&) { return head.path() == "/expected"; }};
   std::unique_ptr<base::Connection> line = base::Connection::open("127.0.0.1", port.port());
   int32_t seqNo = 0;
   QelPacketWrapper wrapper;
@@ -399,28 +403,32 @@ TEST_F(AccessServerTest, UnfinishedPostsOfAnybodyTakeLittleMemory) {
   EXPECT_FALSE(isAwaited(*post("/report", 5 * kMb, "text")));
   EXPECT_TRUE(isAwaited(*post("/", 15 * kMb, std::string("qel\0", 4))));
   EXPECT_FALSE(isAwaited(*post("/", 17 * kMb, std::string("qel\0", 4))));
-  EXPECT_FALSE(isAwaited(*post("/fileup/zelvar", 65 * kMb, "")));
+  EXPECT_TRUE(isAwaited(*post("/expected", 63 * kMb, "text")));
+  EXPECT_FALSE(isAwaited(*post("/expected", 65 * kMb, "text")));
 
   // What was only announced takes nothing from others.
   std::vector<std::unique_ptr<base::Connection>> unfinished;
   for (int count = 0; count < 5; ++count) {
-    unfinished.push_back(post("/fileup/zelvar", 64 * kMb, "text"));
+    unfinished.push_back(post("/", 16 * kMb, std::string("qel\0", 4)));
     EXPECT_TRUE(isAwaited(*unfinished.back()));
   }
-  const auto isAnswered = [&](size_t size) {
-    const auto peer = post("/pic_uploader.fcg", size, std::string(size, 'x'));
+  const auto isAnswered = [&](const std::string& path, size_t size) {
+    const auto peer = post(path, size, std::string(size, 'x'));
     peer->readUntil("\r\n\r\n");
     return peer->readUntil("\r\n\r\n").has_value();
   };
-  EXPECT_TRUE(isAnswered(kMb));
-  // What has arrived does.
-  for (const auto& peer : unfinished) peer->write(std::string(30 * kMb, 'x'));
-  EXPECT_FALSE(isAnswered(kMb));
-  EXPECT_TRUE(isAnswered(60'000)) << "a phone's usual packet";
+  EXPECT_TRUE(isAnswered("/report", kMb));
+  // What has arrived does, but only from strangers.
+  for (const auto& peer : unfinished) peer->write(std::string(15 * kMb, 'x'));
+  EXPECT_FALSE(isAnswered("/report", kMb));
+  EXPECT_TRUE(isAnswered("/report", 60'000)) << "a phone's usual packet";
+  EXPECT_TRUE(isAnswered("/expected", 30 * kMb));
+  signIn();
+  ASSERT_TRUE(ask(accountRequest(), QelEncryptTypeB2));
   const std::string large = base::random().bytes(kMb);
-  EXPECT_TRUE(ask(request("qeltest/echo", large), QelEncryptTypeFixedKey));
+  EXPECT_TRUE(ask(request("qeltest/echo", large), QelEncryptTypeB2));
   unfinished.clear();
-  while (!isAnswered(kMb)) {  // the server has yet to hear that they have gone
+  while (!isAnswered("/report", kMb)) {  // the server has yet to hear that they have gone
   }
 }
 

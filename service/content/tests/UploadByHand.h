@@ -11,15 +11,20 @@
 /// The upload protocol, spoken by hand. Each function returns the answer's text.
 namespace service::byhand {
 
-inline std::string post(Content& content, const std::string& query, const std::string& field,
-                        const std::string& json, const std::string& data) {
+inline base::HttpRequest form(const std::string& query, const std::string& field,
+                              const std::string& json, const std::string& data) {
   base::HttpRequest request{"POST", "/fileup/zelvar?" + query, {}, {}};
   request.headers.emplace("Content-Type", "multipart/form-data; boundary=\"b\"");
   const std::string name = "--b\r\ncontent-disposition: form-data; name=\"";
   request.body = name + field + "\"\r\n\r\n" + json + "\r\n";
   if (!data.empty()) request.body += name + "data\"\r\n\r\n" + data + "\r\n";
   request.body += "--b--";
-  return content.uploads().answer(request, std::nullopt).body;
+  return request;
+}
+
+inline std::string post(Content& content, const std::string& query, const std::string& field,
+                        const std::string& json, const std::string& data) {
+  return content.uploads().answer(form(query, field, json, data), std::nullopt).body;
 }
 
 /// The list of the file's blocks, as a client makes it.

@@ -45,6 +45,7 @@ void openRecords() {
   ClassBuilder<ZelvarDir, ZelvarItem>("ZelvarDir");
   ClassBuilder<ZelvarFile, ZelvarItem>("ZelvarFile");
   ClassBuilder<ZelvarNote, ZelvarFile>("ZelvarNote");
+  ClassBuilder<ZelvarNoteRet, ZelvarModel>("ZelvarNoteRet");
   ClassBuilder<ZVTaskInfo, ZelvarModel>("ZVTaskInfo");
   ClassBuilder<ZVUploadTaskInfo, ZVTaskInfo>("ZVUploadTaskInfo");
   ClassBuilder<ZVDownloadTaskInfo, ZVTaskInfo>("ZVDownloadTaskInfo");

@@ -159,6 +159,7 @@ void openViews() {
   ClassBuilder<ui::CollectionCell, View>("CollectionCell");
   ClassBuilder<ui::CollectionView, View>("CollectionView")
       .method("reload", &ui::CollectionView::reload);
+  ClassBuilder<ui::TableView, ui::CollectionView>("TableView");
   openControls();
   openPages();
 }

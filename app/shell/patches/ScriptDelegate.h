@@ -34,8 +34,10 @@ class ScriptDelegate {
     const patch::Object object{pointer_.lock(), class_};
     const auto method =
         object.pointer ? class_->find(patch::MethodKind::instance, selector) : nullptr;
-    if (method)
-      method->call(QVariant::fromValue(object), {patch::BridgeOf<Arguments>::to(arguments)...});
+    if (method && method->runScript) {
+      method->runScript(QVariant::fromValue(object),
+                        {patch::BridgeOf<Arguments>::to(arguments)...});
+    }
   }
 
  private:

@@ -1,4 +1,6 @@
 #include "app/services/account/CloudSettingManager.h"
+#include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/share/ZVShareObject.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
@@ -13,6 +15,8 @@
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Screen.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarNote.h"
 #include "sdk/link/log/QelZip.h"
 #include "sdk/patch/package/SignedPackage.h"
 #include "service/web/Patches.h"
@@ -364,6 +368,37 @@ TEST_F(PatchTest, ListsTheirItemsAndActionsAndDelegatesCanBePatched) {
   driver.wait(2);
   EXPECT_EQ(phone.get([] { return platform::UserDefaults::standard()->text("heard"); }),
             "load Trip chosen");
+}
+
+TEST_F(PatchTest, TablesAndTheDeletionOfNotesCanBePatched) {
+  publish({{"a.js", R"(
+    defineClass('SettingsTableViewController : ViewController', {
+      tableView_cellForRowAtIndexPath: function (table, path) {
+        return self.ORIGtableView_cellForRowAtIndexPath(table, path);
+      },
+      tableView_didSelectRowAtIndexPath: function (table, path) {
+        self.ORIGtableView_didSelectRowAtIndexPath(table, path);
+      },
+    });
+    defineClass('ZVNoteTaskManager', {
+      deleteNotes_block: function (notes, block) { self.ORIGdeleteNotes_block(notes, block) },
+    });)"}});
+  EXPECT_TRUE(aboutPageShows(kPlainText));
+
+  phone.run(
+      [] { std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle({}, "text", {}); });
+  driver.wait(5);
+  const auto listed = std::make_shared<ZelvarNoteList>();
+  phone.run([&] {
+    base::shared<ZelvarSDK>()->fetchNoteList([listed](auto notes, auto...) { *listed = notes; });
+  });
+  driver.wait(5);
+  ASSERT_EQ(listed->size(), 1);
+  const auto [results, error] = phone.await<ZelvarNoteRetList, platform::Error>(
+      [&](auto done) { ZVNoteTaskManager::sharedInstance()->deleteNotes(*listed, done); });
+  EXPECT_FALSE(error);
+  ASSERT_EQ(results.size(), 1);
+  EXPECT_EQ(results[0]->noteID(), listed->at(0)->fid());
 }
 
 TEST_F(PatchTest, OneCheckRunsAtATimeAndTellsWhoAsks) {

@@ -40,7 +40,7 @@ struct RunningCall {
 };
 thread_local RunningCall* innermostCall = nullptr;
 
-/// What is called in place of a replaced or added method.
+/// What runs in place of a replaced or added method.
 struct ScriptMethod {
   QString selector;
   Signature signature;
@@ -48,7 +48,14 @@ struct ScriptMethod {
   /// Null for an added method.
   MethodPtr original;
 
-  QVariant operator()(const QVariant& receiver, const QVariantList& arguments) const {
+  /// For other scripts.
+  QVariant call(const QVariant& receiver, const QVariantList& arguments) const {
+    if (const auto result = run(receiver, arguments)) return *result;
+    return original ? original->call(receiver, arguments) : QVariant();
+  }
+
+  /// Nullopt when the script has thrown or not run, and has not called the original either.
+  std::optional<QVariant> run(const QVariant& receiver, const QVariantList& arguments) const {
     hooks().overrideRuns(receiver, selector);
     RunningCall call{receiver, selector, innermostCall};
     const QScopedValueRollback rollback(innermostCall, &call);
@@ -67,10 +74,8 @@ struct ScriptMethod {
         report(ExceptionType::uncaught, selector + " runs unpatched: another script is running");
       if (section) result = resultSlot(checkAndRunSection(*section));
     });
-    if (result) return *result;
-    // The script has thrown or not run. The app relies on the method having run, and only once.
-    if (call.originalResult) return *call.originalResult;
-    return original ? original->call(receiver, arguments) : QVariant();
+    // The app relies on the method having run, and only once.
+    return result ? result : call.originalResult;
   }
 
   ScriptValues scriptArguments(const QVariant& receiver, const QVariantList& arguments) const {
@@ -110,12 +115,15 @@ void overrideMethod(Class& cls, MethodKind kind, const QString& selector,
                     const ScriptValue& function, const Signature& signature) {
   const QString originalName = kOriginalPrefix + selector;
   const MethodPtr previous = cls.find(kind, selector);
-  const bool replacesNative = previous && !previous->isScript;
+  const bool replacesNative = previous && !previous->runScript;
   if (replacesNative) cls.replace(kind, originalName, asOriginal(previous, selector));
   const MethodPtr original = cls.find(kind, originalName);
   function["runFunObj"].set("existORIG", ScriptValue::boolean(original != nullptr));
+  const ScriptMethod method{selector, signature, function, original};
   cls.replace(kind, selector,
-              {signature, ScriptMethod{selector, signature, function, original}, nullptr, true});
+              {.signature = signature,
+               .call = std::bind_front(&ScriptMethod::call, method),
+               .runScript = std::bind_front(&ScriptMethod::run, method)});
   if (replacesNative && previous->isPatched) *previous->isPatched = true;
   base::shared<OverrideTable>()->functions[{&cls, kind, selector}] = function;
 }

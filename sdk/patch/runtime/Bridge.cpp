@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Log.h"
+
 namespace patch {
 
 uint64_t integerBits(const QVariant& number) {
@@ -12,6 +14,17 @@ uint64_t integerBits(const QVariant& number) {
   if (std::isnan(*real)) return 0;
   if (*real >= 0x1p63) return INT64_MAX;
   return static_cast<uint64_t>(static_cast<int64_t>(std::max(*real, -0x1p63)));
+}
+
+QVariant callBlock(const Block& block, const QVariantList& arguments) {
+  if (block.script.isValid()) return block.call(arguments);
+  try {
+    return block.call(arguments);
+  } catch (const Exception& failure) {
+    base::logError("Fixora",
+                   "a callback was passed to another method: " + failure.reason.toStdString());
+    return {};
+  }
 }
 
 }  // namespace patch

@@ -215,6 +215,10 @@ QVariant callWithSlots(const Function& function, const QVariantList& arguments) 
   (std::index_sequence_for<Parameters...>());
 }
 
+/// For native callers. A native block that a script has passed in the place of another kind may not
+/// take the arguments: that is logged, and gives nil.
+QVariant callBlock(const Block& block, const QVariantList& arguments);
+
 template <class Result, class... Parameters>
 struct Bridge<std::function<Result(Parameters...)>> {
   using Function = std::function<Result(Parameters...)>;
@@ -225,13 +229,15 @@ struct Bridge<std::function<Result(Parameters...)>> {
     const auto call = [function](const QVariantList& arguments) {
       return callWithSlots<Result, Parameters...>(function, arguments);
     };
-    return wrap(std::make_shared<Block>(Block{signatureOf<Result, Parameters...>(), call}));
+    return wrap(std::make_shared<Block>(Block{
+        .signature = signatureOf<Result, Parameters...>(), .call = call, .native = function}));
   }
   static Function from(const QVariant& slot) {
     const auto block = unwrap<Block>(slot);
     if (!block) return {};
+    if (const auto* const same = std::any_cast<Function>(&block->native)) return *same;
     return [block](Parameters... values) {
-      return BridgeOf<Result>::from(block->call(QVariantList{BridgeOf<Parameters>::to(values)...}));
+      return BridgeOf<Result>::from(callBlock(*block, {BridgeOf<Parameters>::to(values)...}));
     };
   }
 };

@@ -2,11 +2,13 @@
 
 #include <QHash>
 #include <QVariant>
+#include <any>
 #include <array>
 #include <atomic>
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <typeinfo>
 
 #include "sdk/patch/runtime/Signature.h"
@@ -20,10 +22,14 @@ enum class MethodKind { instance, ofClass };
 /// a structure its bytes; an invalid variant is nil or zero.
 struct Method {
   Signature signature;
+  /// For scripts: it may throw an Exception.
   std::function<QVariant(const QVariant& receiver, const QVariantList& arguments)> call;
   /// The flag that native callers test; null when they call past the table.
   std::atomic<bool>* isPatched = nullptr;
-  bool isScript = false;
+  /// For native callers, and only in a script's method. Never throws; nullopt when what the script
+  /// replaces has yet to run.
+  std::function<std::optional<QVariant>(const QVariant& receiver, const QVariantList& arguments)>
+      runScript = nullptr;
 };
 using MethodPtr = std::shared_ptr<const Method>;
 
@@ -80,6 +86,8 @@ struct Block {
   std::function<QVariant(const QVariantList& arguments)> call;
   /// The script function behind it, if any.
   QVariant script;
+  /// The std::function behind it, if any.
+  std::any native;
 };
 
 /// Thrown by native code that a script has called. Scripts can catch it; it never reaches the app.

@@ -80,7 +80,7 @@ QVariant Runtime::wrap(std::shared_ptr<void> pointer, const std::type_info& type
                        const std::type_info& dynamicType) {
   const std::lock_guard lock(mutex_);
   Class* const cls = find(type);
-  if (!cls) return {};
+  if (!cls) return QVariant::fromValue(Object{std::move(pointer), &unregistered(type)});
   Object object = narrowed({std::move(pointer), cls});
   if (*object.cls->native().type != dynamicType) {
     object.cls = &subclassFor(dynamicType, *object.cls);
@@ -88,6 +88,13 @@ QVariant Runtime::wrap(std::shared_ptr<void> pointer, const std::type_info& type
     if (known->second.cls) object.cls = known->second.cls;
   }
   return QVariant::fromValue(object);
+}
+
+Class& Runtime::unregistered(const std::type_info& type) {
+  auto& cls = unregistered_[type];
+  if (!cls)
+    cls = std::make_unique<Class>(nameOf(type), find(kRootClass), NativeType{.type = &type});
+  return *cls;
 }
 
 /// The same instance as one of the most derived registered class.

@@ -37,8 +37,8 @@ class Runtime {
   QByteArray methodTypesInProtocol(const QString& name, const QString& selector,
                                    MethodKind kind) const;
 
-  /// Nil unless `type` is registered. An instance of an unregistered C++ subclass gets a class of
-  /// that subclass's name, below the nearest registered one.
+  /// An instance of an unregistered C++ subclass gets a class of that subclass's name, below the
+  /// nearest registered one. When `type` itself is unregistered, scripts can only pass it on.
   QVariant wrap(std::shared_ptr<void> pointer, const std::type_info& type,
                 const std::type_info& dynamicType);
   /// Throws Exception when scripts cannot make instances of the class.
@@ -59,6 +59,7 @@ class Runtime {
     std::shared_ptr<Monitor> monitor;
   };
 
+  Class& unregistered(const std::type_info& type);
   Object narrowed(Object object) const;
   Class& subclassFor(const std::type_info& type, Class& registered);
   Attached& attached(const Object& object);
@@ -67,6 +68,7 @@ class Runtime {
   std::map<QString, std::unique_ptr<Class>> classes_;
   std::map<std::type_index, Class*> registered_;
   std::map<std::type_index, Class*> subclasses_;
+  std::map<std::type_index, std::unique_ptr<Class>> unregistered_;
   std::map<QString, std::vector<ProtocolMethod>> protocols_;
   std::map<std::weak_ptr<void>, Attached, std::owner_less<>> attached_;
 };

@@ -14,8 +14,7 @@ std::optional<QVariant> Site::forward(const QVariant& receiver,
   if (!receiver.isValid()) return std::nullopt;
   const MethodKind kind = held<Class*>(receiver) ? MethodKind::ofClass : MethodKind::instance;
   const MethodPtr method = Runtime::shared().classOf(receiver).find(kind, selector.load());
-  if (!method || !method->isScript) return std::nullopt;
-  return method->call(receiver, arguments);
+  return method && method->runScript ? method->runScript(receiver, arguments) : std::nullopt;
 }
 
 QVariant Site::bypass(const std::function<QVariant()>& call) const {

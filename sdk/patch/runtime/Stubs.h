@@ -40,7 +40,11 @@ template <class Result>
 struct Patched {
   explicit operator bool() const { return slot.has_value(); }
   /// For `return *patched;`, also where the result is void.
-  Result operator*() const { return BridgeOf<Result>::from(*slot); }
+  Result operator*() const {
+    static_assert(!std::is_reference_v<decltype(BridgeOf<Result>::from(*slot))>,
+                  "a script's nil must not throw into the app");
+    return BridgeOf<Result>::from(*slot);
+  }
 
   std::optional<QVariant> slot;
 };

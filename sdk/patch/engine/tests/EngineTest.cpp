@@ -37,6 +37,11 @@ using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 
+/// Not open to scripts.
+struct Ticket {
+  int number;
+};
+
 struct Counter : std::enable_shared_from_this<Counter> {
   virtual ~Counter() = default;
 
@@ -47,6 +52,10 @@ struct Counter : std::enable_shared_from_this<Counter> {
   static QString label() {
     PATCHABLE_STATIC(Counter, label);
     return "class";
+  }
+  int take(const Ticket& ticket, const std::function<int(const Ticket&)>& price) {
+    PATCHABLE(Counter::take, ticket, price);
+    return total += price(ticket);
   }
   virtual QString name() const { return "counter"; }
   virtual QRectF inset(const QRectF& rect) const { return rect; }
@@ -67,6 +76,7 @@ void openCounter() {
   using Fold = std::function<int(const QString&, bool)>;
   ClassBuilder<Counter>("Counter")
       .replaceable<&Counter::add>("add:")
+      .replaceable<&Counter::take>("take:at:")
       .replaceable<&Counter::name>("name")
       .replaceable<&Counter::inset>("inset:")
       .replaceable<&Counter::label>("name")
@@ -225,6 +235,19 @@ TEST_F(EngineTest, TheOriginalRunsExactlyOnceWhenAScriptThrowsOrNeverEnds) {
     EXPECT_EQ(counter->total, 5);
     EXPECT_THAT(takeExceptions(), ElementsAre(HasSubstr("1 js exception: ")));
     EXPECT_EQ(run("typeof self + typeof callStack"), "undefinedundefined");
+  }
+}
+
+TEST_F(EngineTest, WhatIsNotOpenPassesThroughAndNoMistakeWithItReachesTheApp) {
+  for (const QString body :
+       {"return self.ORIGtake_at(ticket, price)", "self.ORIGtake_at(nil, price)", "price(7)"}) {
+    run("defineClass('Counter', {take_at: function(ticket, price) {" + body + "}})");
+    counter->total = 0;
+    inApp([&] {
+      EXPECT_EQ(counter->take({3}, [](const Ticket& ticket) { return ticket.number; }), 3);
+    });
+    EXPECT_EQ(counter->total, 3) << body.toStdString();
+    EXPECT_EQ(takeExceptions().size(), body.startsWith("return") ? 0 : 1);
   }
 }
 

@@ -4,6 +4,7 @@
 #include <unzip.h>
 
 #include <QFile>
+#include <QHash>
 #include <QTemporaryDir>
 #include <algorithm>
 #include <functional>
@@ -60,6 +61,19 @@ bool isLink(const unz_file_info64& entry) {
   return S_ISLNK(entry.external_fa >> 16);
 }
 
+/// "a/b.txt", then "a/b(1).txt" and so on. A folder may be named as often as an archive likes.
+QString unusedPath(const QString& path, QHash<QString, int>& timesUsed) {
+  if (path.endsWith('/')) return path;
+  const qsizetype dot = path.lastIndexOf('.');
+  const qsizetype end = dot > path.lastIndexOf('/') + 1 ? dot : path.size();
+  QString unused = path;
+  while (timesUsed.contains(unused)) {
+    unused = path.left(end) + QString("(%1)").arg(++timesUsed[path]) + path.mid(end);
+  }
+  timesUsed.insert(unused, 0);
+  return unused;
+}
+
 /// Reads the current entry; false when it is damaged or larger than `left`, which it lowers.
 bool unpackEntry(unzFile archive, int64_t& left,
                  const std::function<bool(std::string_view)>& write) {
@@ -76,7 +90,7 @@ bool unpackEntry(unzFile archive, int64_t& left,
 }
 
 bool unpackFile(unzFile archive, const QString& path, int64_t& left) {
-  if (files::exists(path)) return false;  // a second entry of this name would replace the first
+  if (files::exists(path)) return false;  // a folder
   files::createFolder(path.left(path.lastIndexOf('/')));
   const auto file = files::open(path, base::FileMode::write);
   return file &&
@@ -85,6 +99,7 @@ bool unpackFile(unzFile archive, const QString& path, int64_t& left) {
 
 /// False when the archive is refused, or `visit` returns false.
 bool forEachEntry(unzFile archive, const std::function<bool(const ZipEntry&)>& visit) {
+  QHash<QString, int> timesUsed;
   int state = unzGoToFirstFile(archive);
   for (; state == UNZ_OK; state = unzGoToNextFile(archive)) {
     unz_file_info64 entry{};
@@ -96,8 +111,10 @@ bool forEachEntry(unzFile archive, const std::function<bool(const ZipEntry&)>& v
     }
     const QString name = plainPath(decodeName(rawName));
     if (name.isEmpty() && *rawName == '.') continue;  // the folder that was packed
-    if (isLink(entry) || !staysInside(name)) return false;
-    if (!visit({name, static_cast<int64_t>(entry.uncompressed_size)})) return false;
+    if (isLink(entry)) continue;
+    if (!staysInside(name)) return false;
+    const QString path = unusedPath(name, timesUsed);
+    if (!visit({path, static_cast<int64_t>(entry.uncompressed_size)})) return false;
   }
   return state == UNZ_END_OF_LIST_OF_FILE;
 }

@@ -7,10 +7,11 @@
 
 namespace platform {
 
+// Links are left out, wherever they lead, and of two files of one name the second is numbered.
+
 /// Unpacks a zip archive over the folder, which is made when missing. Nothing is changed unless the
-/// whole archive can be read, is free of links and of names that are unreadable, occur twice or
-/// lead out of the folder, and unpacks to no more than the cap and 50,000 files and folders. Any
-/// thread; blocks.
+/// whole archive can be read, is free of names that are unreadable or lead out of the folder, and
+/// unpacks to no more than the cap and 50,000 files and folders. Any thread; blocks.
 bool unzip(const QString& archive, const QString& folder, int64_t cap = 256 << 20);
 
 /// One file of the archive, without touching the disk; nullopt when it is missing, damaged or

@@ -55,9 +55,8 @@ TEST_F(UnzipTest, RefusesTheWholeArchiveForOneBadEntry) {
                                {"a/../../out", "x"},
                                {"/tmp/out", "x"},
                                {"..\\out", "x"},
-                               {"good", "again"},
+                               {"good/inside", "x"},
                                {"\xff\xff", "x"},
-                               {"link", "/etc/passwd", S_IFLNK | 0777},
                                {"large", std::string(1000, 'x')}};
   for (const Entry& entry : bad) EXPECT_FALSE(unzipped({good, entry})) << entry.name;
   EXPECT_TRUE(files::list(target_).isEmpty());
@@ -65,6 +64,22 @@ TEST_F(UnzipTest, RefusesTheWholeArchiveForOneBadEntry) {
             QStringList({"a.zip", "target"}));
   files::replace(archive_, "no archive");
   EXPECT_FALSE(unzip(archive_, target_));
+}
+
+TEST_F(UnzipTest, LeavesLinksOutAndNumbersTheSecondFileOfAName) {
+  ASSERT_TRUE(unzipped({{"link", "/etc/passwd", S_IFLNK | 0777},
+                        {"a/b.txt", "1"},
+                        {"a/b(1).txt", "2"},
+                        {"a/b.txt", "3"},
+                        {"a/.b", "4"},
+                        {"a/.b", "5"}}));
+  EXPECT_EQ(files::list(target_), QStringList("a"));
+  const std::pair<const char*, const char*> contents[] = {
+      {"b.txt", "1"}, {"b(1).txt", "2"}, {"b(2).txt", "3"}, {".b", "4"}, {".b(1)", "5"}};
+  for (const auto& [name, content] : contents) {
+    EXPECT_EQ(files::read(target_ + "/a/" + name), content) << name;
+    EXPECT_EQ(readFromZip(archive_, QString("a/") + name, 10), content) << name;
+  }
 }
 
 TEST_F(UnzipTest, RefusesFewEntriesThatNameCountlessFolders) {

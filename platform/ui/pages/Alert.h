@@ -34,6 +34,7 @@ class Alert : public ViewController {
   std::shared_ptr<TextField> addTextField(const QString& placeholder, bool secure = false);
   int buttonCount() const { return static_cast<int>(choices_.size()); }
   int cancelIndex() const;
+  AlertButton kindOf(int index) const { return choices_.at(index).kind; }
   /// May change while it is open.
   void setButtonEnabled(int index, bool enabled);
   const QString& message() const { return message_; }

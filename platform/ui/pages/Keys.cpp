@@ -143,7 +143,9 @@ bool confirm() {
   auto* const alert = dynamic_cast<Alert*>(frontPage());
   if (!alert || alert->buttonCount() < 1 || alert->buttonCount() > 2) return false;
   const int no = std::max(alert->cancelIndex(), 0);
-  alert->press(alert->buttonCount() == 2 ? 1 - no : 0);
+  const int yes = alert->buttonCount() == 2 ? 1 - no : 0;
+  if (alert->kindOf(yes) == AlertButton::destructive) return false;
+  alert->press(yes);
   return true;
 }
 

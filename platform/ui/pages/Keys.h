@@ -33,7 +33,8 @@ enum class ScrollKey { up, down, left, right, pageUp, pageDown, home, end };
 /// Esc: closes the popup or cancels the alert, else presses the page's button that cancels or leads
 /// back, else closes the presented page.
 bool goBack();
-/// Return: presses the one button of an alert that does not cancel; of no and yes, it is yes.
+/// Return: presses the one button of an alert that does not cancel; of no and yes, it is yes. Never
+/// a red one: who keeps typing must not delete anything.
 bool confirm();
 /// Tab: moves the keyboard to the next text field on the screen, in reading order.
 bool focusNextField(bool backwards = false);

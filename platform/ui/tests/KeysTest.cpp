@@ -108,13 +108,14 @@ TEST_F(Keys, DigitsPressTheKeypadAndNoOtherButtonThatSaysANumber) {
   EXPECT_EQ(typed, "47");
 }
 
-TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoice) {
+TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoiceAndNothingIsLost) {
   int pressed = -1;
-  const auto ask = [&](const QStringList& choices, bool hasCancel = true) {
+  const auto ask = [&](const QStringList& choices, bool hasCancel = true,
+                       AlertButton kind = AlertButton::normal) {
     phone.run([&] {
       const auto alert = Alert::make("问题");
       if (hasCancel) alert->addCancel("取消");
-      for (const QString& choice : choices) alert->addButton(choice);
+      for (const QString& choice : choices) alert->addButton(choice, kind);
       alert->setPressed([&](int index) { pressed = index; });
       alert->show();
     });
@@ -124,8 +125,10 @@ TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoice) {
   EXPECT_TRUE(ask({"好"}));
   EXPECT_EQ(std::exchange(pressed, -1), 1);
   EXPECT_TRUE(ask({"否", "是"}, false));
-  EXPECT_EQ(pressed, 1);
+  EXPECT_EQ(std::exchange(pressed, -1), 1);
   EXPECT_FALSE(ask({"保留", "覆盖"}));
+  EXPECT_FALSE(ask({"删除"}, true, AlertButton::destructive));
+  EXPECT_EQ(pressed, -1);
 }
 
 TEST_F(Keys, ArrowsAndPageKeysMoveTheListInFront) {

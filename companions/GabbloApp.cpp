@@ -2,9 +2,8 @@
 
 #include <QUrlQuery>
 
+#include "companions/CloudAtHome.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Deployment.h"
-#include "platform/net/HttpClient.h"
 #include "sdk/chatapp/transport/AppCommunicate.h"
 #include "sdk/chatapp/transport/GabbloApiUtil.h"
 
@@ -12,20 +11,6 @@ namespace companions {
 namespace {
 
 using platform::Url;
-
-void askCloudAtHome(std::function<void(const QString&)> done) {
-  const auto setting = [](const char* name) {
-    return QByteArray::fromStdString(platform::deployment()->text(name));
-  };
-  platform::HttpClient().fetch(
-      {.method = "POST",
-       .url = setting("control.url") + "authorise?user=" + setting("home.user"),
-       .headers = {{"X-Control-Key", setting("control.key")}}},
-      [done](const platform::HttpResponse& response, const platform::Error& error) {
-        done(!error && response.status == 200 ? response.body : "");
-      },
-      platform::Queue::main());
-}
 
 /// Leaves the result for the app, and gives the link that announces it.
 Url answerShare(const QString& appId, bool agreed) {
@@ -39,7 +24,10 @@ Url answerShare(const QString& appId, bool agreed) {
 
 }  // namespace
 
-GabbloApp::GabbloApp() : GabbloApp(askCloudAtHome) {}
+GabbloApp::GabbloApp()
+    : GabbloApp([](const auto& done) {
+        askCloudAtHome("authorise", [done](const QByteArray& code) { done(code); });
+      }) {}
 
 GabbloApp::GabbloApp(Authoriser authoriser)
     : CompanionApp("Gabblo", {"gabblo"}), authoriser_(std::move(authoriser)) {}

@@ -1,10 +1,15 @@
 #include "companions/KXApp.h"
 
+#include "companions/CloudAtHome.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Pasteboard.h"
 #include "platform/foundation/records/Archive.h"
 #include "platform/foundation/records/Json.h"
 #include "platform/net/HttpClient.h"
+#include "sdk/login/facade/quick/QuickLoginLink.h"
+#include "sdk/login/facade/quick/QuickLoginPackage.h"
+#include "sdk/login/wire/RSAPublicKeyWrapper.h"
 
 namespace companions {
 namespace {
@@ -15,6 +20,7 @@ using platform::Url;
 
 constexpr auto kLargeData = "com.marvane.mkx.api.apiLargeData";
 constexpr auto kLoginScheme = "mkxOpensdkSSoLogin";
+const QString kQuickLoginScheme = QuickLoginLink::providerScheme(1);
 
 /// Still escaped.
 QString valueOf(const Url& url, const QString& key) {
@@ -34,9 +40,20 @@ QVariantMap takeDictionary(const QString& type) {
 
 }  // namespace
 
-KXApp::KXApp() : CompanionApp("KX", {"mkx", "mkxapi", "mkxopensdkapiV2", kLoginScheme}) {}
+KXApp::KXApp()
+    : KXApp([](const auto& done) {
+        askCloudAtHome("password-ticket", [done](const QByteArray& tickets) {
+          const auto user = platform::deployment()->number("home.user");
+          done(static_cast<uint64_t>(user), QByteArray::fromBase64(tickets));
+        });
+      }) {}
+
+KXApp::KXApp(Account account)
+    : CompanionApp("KX", {"mkx", "mkxapi", "mkxopensdkapiV2", kLoginScheme, kQuickLoginScheme}),
+      account_(std::move(account)) {}
 
 void KXApp::open(const Url& url) {
+  if (url.scheme() == kQuickLoginScheme) return handLoginOver(url);
   if (url.scheme() == kLoginScheme) return takeAuthorisation(url);
   if (url.text().startsWith("mkxapi://share/to_fri?")) takeShare(url);
 }
@@ -57,6 +74,26 @@ void KXApp::takeShare(const Url& url) {
         "-4&error_description=" + QByteArray("the user give up the current operation").toBase64();
     return Url(caller + "://response_from_kx?error=" + (agreed ? "0" : refusal));
   });
+}
+
+void KXApp::handLoginOver(const Url& url) {
+  const auto asked = QuickLoginLink::parameters(url);
+  const auto answerWith = [asked](uint64_t user, const QByteArray& tickets) {
+    const QuickLoginPackage package{{{user, asked["appid"].toUInt(), tickets}}, {}};
+    const QByteArray cipher =
+        RSAPublicKeyWrapper().encryptWithPubKey(asked["key"], package.encode().toBase64());
+    return tickets.isEmpty()
+               ? QuickLoginLink::cancellation(asked["scheme"])
+               : QuickLoginLink::answer(asked["scheme"], QuickLoginLink::requestersKey, cipher);
+  };
+  decide({.action = "授权登录", .text = "允许该应用使用你的帐号登录", .url = url},
+         [answerWith, account = account_](bool agreed) {
+           if (!agreed) return answerWith(0, {});
+           account([answerWith](uint64_t user, const QByteArray& tickets) {
+             platform::Application::shared()->openUrl(answerWith(user, tickets));
+           });
+           return Url();
+         });
 }
 
 /// The token comes from the open platform, so that its calls accept it.

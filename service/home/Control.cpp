@@ -56,6 +56,9 @@ base::HttpResponse Control::answer(const base::HttpRequest& request) {
   const std::string what = path.substr(path.rfind('/') + 1);
   const auto user = static_cast<uint64_t>(number(request, "user"));
   if (what == "authorise") return text(access_.authorise(user));
+  if (what == "password-ticket") {
+    return text(base::toBase64(login_.handedOver(static_cast<uint32_t>(user))));
+  }
   if (what == "fault") return addFault(request);
   if (what == "content-fault") return addContentFault(request);
   if (what == "login-fault") return addLoginFault(request);

@@ -11,10 +11,11 @@ namespace service {
 class LoginServer;
 
 /// What people and tests may ask of a running cloud besides its protocols: misbehave, tell what was
-/// asked, push something, and agree to a sign-in in place of the chat app. Posts to "/control/..."
+/// asked, push something, and agree to a sign-in in place of a partner app. Posts to "/control/..."
 /// with the key from the deployment settings in the header "X-Control-Key".
 ///
 ///   authorise?user=700100                            an authorisation code
+///   password-ticket?user=700100                      what the messenger hands over, in base64
 ///   fault?kind=late&value=500&times=2&command=2201   of the long connection
 ///   content-fault?kind=cutOff&value=1000&target=/content
 ///   login-fault?kind=code&value=10&times=2           silent, close, damaged or a reply code

@@ -208,6 +208,12 @@ void LoginServer::updateAccount(const LoginAccount& account) {
   accounts_.update(account);
 }
 
+std::string LoginServer::handedOver(uint32_t uin) const {
+  TlvList records;
+  tickets_.addPasswordTicket(records, uin);
+  return Fields::write(records).toStdString();
+}
+
 QString LoginServer::lastSmsCode(const QString& phone) const {
   std::lock_guard lock(mutex_);
   return outbox_.lastCode(phone);

@@ -64,6 +64,8 @@ class LoginServer {
   uint32_t addAccount(const LoginAccount& account, const QString& password);
   std::optional<LoginAccount> account(uint32_t uin);
   void updateAccount(const LoginAccount& account);
+  /// What an app that is signed in hands to another one, which signs the same user in with it.
+  std::string handedOver(uint32_t uin) const;
 
   /// What a person would read off a phone or a screen.
   QString lastSmsCode(const QString& phone) const;

@@ -171,7 +171,13 @@ void Life::preparePhone() {
   const auto& library = platform::photos::PhotoLibrary::shared();
   if (allowsPhotos_) library->setAuthorization(Authorization::authorized);
   promises_.listen([] { return ZVLoginManager::lastestUid().toULongLong(); });
-  companions::CompanionApp::install<companions::KXApp>();
+  companions::CompanionApp::install<companions::KXApp>([this](auto done) {
+    platform::Queue::main().async([this, done] {
+      const uint64_t user = people_.holder->number;
+      const auto number = static_cast<uint32_t>(user);
+      done(user, QByteArray::fromStdString(world_.home.login().handedOver(number)));
+    });
+  });
   companions::CompanionApp::install<companions::GabbloApp>([this](auto done) {
     platform::Queue::main().async([this, done] {
       done(QString::fromStdString(world_.home.authorise(people_.holder->number)));

@@ -1,7 +1,9 @@
-// Sharing into the KX messenger from the app's own screens, and the links that come back.
+// Signing in and sharing through the KX messenger from the app's own screens, and the links that
+// come back.
 #include "app/shell/testing/RealAppTest.h"
 #include "companions/KXApp.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "samples/Photo.h"
 #include "service/web/Web.h"
@@ -76,6 +78,32 @@ TEST_F(KXShare, ResultsAreTakenAlsoByAFreshStartThatIsSignedOut) {
     const platform::Url url(link);
     EXPECT_EQ(phone.get([&] { return platform::Application::shared()->openUrl(url); }), isTaken);
   }
+}
+
+TEST(KXLogin, SignsInOnceTheUserAgreesThere) {
+  World world;
+  const std::string tickets = world.home.login().handedOver(World::kUser);
+  Phone& phone = world.addPhone(realApp({.signsIn = false}, [&] {
+    platform::photos::PhotoLibrary::shared()->setAuthorization(
+        platform::photos::Authorization::denied);
+    CompanionApp::install<companions::KXApp>([&](auto done) {
+      platform::Queue::main().async(
+          [=] { done(World::kUser, QByteArray::fromStdString(tickets)); });
+    });
+  }));
+  const ui::Driver& driver = phone.driver();
+  for (const char* const answer : {"拒绝", "同意"}) {
+    EXPECT_FALSE(phone.isSignedIn());
+    driver.waitFor("KX登录");
+    driver.settle();
+    driver.tap("KX登录");
+    driver.waitFor("授权登录");
+    phone.screenshot("kx-authorise");
+    driver.tap(answer);
+    driver.wait(5);
+  }
+  driver.waitFor("文件");
+  EXPECT_TRUE(phone.isSignedIn());
 }
 
 }  // namespace

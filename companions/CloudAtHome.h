@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QByteArray>
+#include <functional>
+
+namespace companions {
+
+/// Asks the control interface of the cloud at home for something of its sample user, such as
+/// "authorise". Answers on main, with nothing when the cloud refuses or cannot be reached.
+void askCloudAtHome(const QByteArray& what, std::function<void(const QByteArray&)> done);
+
+}  // namespace companions

@@ -584,7 +584,8 @@ AccessServer::Result AccessServer::business(const Call& call) {
   // The field is too small for some codes; clients read the text first.
   const bool fits = answer.code == static_cast<int16_t>(answer.code);
   return {.businessCode = static_cast<int16_t>(fits ? answer.code : 1),
-          .message = std::to_string(answer.code) + "|"};
+          .message = std::to_string(answer.code) + "|",
+          .data = std::move(answer.body)};
 }
 
 // Pushes.

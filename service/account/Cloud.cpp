@@ -13,6 +13,7 @@
 #include "base/Log.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
+#include "sdk/cloud/protocol/Envelope.h"
 #include "service/account/Account.h"
 #include "service/account/Archives.h"
 #include "service/account/CommitLog.h"
@@ -160,6 +161,15 @@ class Cloud::Model {
     for (const uint64_t member : members) notify(member);
   }
 
+  /// What goes with a response that is made now: called in the work. Each row that is written makes
+  /// the revision grow, and so does each start, by the clock.
+  std::string head() const {
+    const int64_t written = sqlite3_total_changes64(database_->handle().getHandle());
+    zelvar::RspHead head;
+    head.set_revision(firstRevision_ + static_cast<uint64_t>(written));
+    return zelvar::packHead(head);
+  }
+
   /// For work that only reads.
   void read(const std::function<void(const Account&)>& work) {
     const std::lock_guard lock(mutex_);
@@ -258,6 +268,7 @@ class Cloud::Model {
   }
 
   std::mutex mutex_;
+  const uint64_t firstRevision_ = static_cast<uint64_t>(base::clock().wallMs()) * 1000;
   CommitLog log_;
   std::optional<DiskReserve> reserve_;
   AlbumNews albumNews_;
@@ -319,14 +330,16 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   Answer answer;
   std::vector<Entry> promised;
   const auto work = [&](Account& account) {
+    answer.body = model_->head();
     if (!account.tree.hasUser(user)) throw Refusal{Code::badRequest};
     if (const auto earlier = mayBeRepeated ? earlierAnswer(account, id) : std::nullopt) {
-      answer.body = *earlier;
+      answer.body = *earlier + model_->head();
       return;
     }
     try {
-      answer.body = found->second.work(account, request);
-      if (mayBeRepeated) keepAnswer(account, id, answer.body);
+      std::string body = found->second.work(account, request);
+      if (mayBeRepeated) keepAnswer(account, id, body);
+      answer.body = std::move(body) + model_->head();
     } catch (const Refusal& refusal) {
       if (refusal.keep == Refusal::Keep::nothing) throw;
       answer.code = static_cast<int>(refusal.code);
@@ -338,7 +351,7 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
       model_->with(user, work);
     } while (model_->checks().checkPromised(std::exchange(promised, {})));
   } catch (const Refusal& refusal) {
-    return {static_cast<int>(refusal.code), {}};
+    return {static_cast<int>(refusal.code), std::move(answer.body)};
   } catch (const std::exception& error) {
     base::logError("cloud", command + ": " + error.what());
     const auto* const database = dynamic_cast<const SQLite::Exception*>(&error);

@@ -17,7 +17,7 @@ namespace service {
 struct Answer {
   /// 0, or the code that the client has a text for.
   int code = 0;
-  /// The serialised envelope; empty with a failure.
+  /// The serialised envelope; with a refusal, its head alone.
   std::string body;
 };
 

@@ -56,7 +56,7 @@ void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& req
   const ListVersion from =
       ListVersion::parse(request.local_version())
           .value_or(known != 0 ? ListVersion{known, known} : ListVersion{newest, 0});
-  if (!account.tree.knowsChange(account.user, from.change)) return reply.set_finish_flag(1);
+  if (!account.tree.knowsChange(account.user, from.change)) throw Refusal{Code::versionLost};
   std::vector<Entry> files;
   const auto add = [&](std::vector<Entry> found) {
     std::ranges::move(found, std::back_inserter(files));

@@ -20,6 +20,7 @@ enum class Code {
   wrongPassword = 1913,
   passwordLocked = 1914,
   badRequest = 190013,
+  versionLost = 190410,  // of a list, which the client then loads anew
   noNote = 213004,
   noteChanged = 213005,
 };

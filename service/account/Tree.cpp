@@ -260,7 +260,7 @@ Page Tree::page(const std::vector<List>& lists, bool first, std::string_view ver
   const uint64_t user = lists.front().user;
   const ListVersion from =
       ListVersion::parse(version).value_or(ListVersion{.change = lastChange(user)});
-  if (!knowsChange(user, from.change)) return {.finished = true};
+  if (!knowsChange(user, from.change)) throw Refusal{Code::versionLost};
   const auto most = static_cast<size_t>(std::clamp(limit, 1, 1000));
   return first ? olderEntries(lists, from.change, from.place, most)
                : changes(lists, from.change, from.place, most);

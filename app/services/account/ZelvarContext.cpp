@@ -134,7 +134,9 @@ ZelvarSDKContext::Response ZelvarContext::take(int64_t seqno) {
 void ZelvarContext::didReceviedData(const NewQelBizRecvData& answer, const QVariantMap& errorInfo) {
   const Response response = take(answer.seqno);
   if (!response) return;
-  if (errorInfo.value("bizcode").toInt() != 0) return response({}, businessError(errorInfo));
+  if (errorInfo.value("bizcode").toInt() != 0) {
+    return response(answer.data, businessError(errorInfo));
+  }
   response(answer.data.isNull() ? QByteArray("") : answer.data, {});
 }
 

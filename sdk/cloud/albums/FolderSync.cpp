@@ -1,7 +1,5 @@
 #include "sdk/cloud/albums/FolderSync.h"
 
-#include <utility>
-
 #include "sdk/cloud/albums/AlbumRequests.h"
 #include "sdk/cloud/net/ListChanges.h"
 #include "sdk/cloud/protocol/albumfile.pb.h"
@@ -18,10 +16,7 @@ constexpr auto kIsRemoved = [](const auto& item) { return item.change_status() =
 
 }  // namespace
 
-FolderSync::FolderSync(Load load, AlbumId album, std::atomic<uint64_t>& listWrites)
-    : load_(std::move(load)), album_(std::move(album)), listWrites_(listWrites) {}
-
-void FolderSync::fetchFileListFromDatabase() {
+void FolderSync::loadFromCache() {
   cache().fetchDirFileList(
       load_.login, load_.key,
       [this, self = shared_from_this()](FileList files, DirList dirs, int code) {
@@ -31,80 +26,78 @@ void FolderSync::fetchFileListFromDatabase() {
           logCount("fetchFileListFromDatabase");
           load_.deliver(files_, dirs_, false, 0);
         }
-        fetchFileListFromNetwork();
+        start();
       });
 }
 
-void FolderSync::fetchFileListFromNetwork() {
+void FolderSync::begin(bool anew) {
   logStep(kNetworkStep) << "dirkey:" << load_.key << std::endl;
+  // Changes are of no use without the list that they change.
+  if (anew || !files_) return loadAnew();
   cache().fetchDirFileVersion(load_.login, load_.key,
                               [this, self = shared_from_this()](std::string version, int code) {
                                 if (code != 0) {
                                   logStep(kNetworkStep) << "errorcode:" << code << std::endl;
-                                  return load_.finish(nullptr, nullptr, true, code);
+                                  return fail(code);
                                 }
-                                // Changes are of no use without the list that they change.
-                                if (!files_ || version.empty()) return loadAnew();
-                                upward_ = true;
-                                version_ = std::move(version);
-                                requestPage();
+                                if (version.empty()) return loadAnew();
+                                follow({.version = std::move(version), .upward = true}, Goal::all);
                               });
 }
 
 void FolderSync::loadAnew() {
   files_ = makeList<FileItem>();
   dirs_ = makeList<DirItem>();
-  upward_ = false;
-  version_.reset();
-  requestPage();
+  follow({}, Goal::all);
 }
 
-void FolderSync::requestPage() {
+void FolderSync::request(const ListPlace& place) {
   auto request = album_.request<ShareDirFileListMsgReq>();
   request->set_dirkey(load_.key.bytes);
-  request->set_local_version(version_.value_or(""));
-  request->set_load_type(upward_ ? 0 : 1);
-  logStep(kNetworkStep) << "dirkey:" << load_.key << ",upward:" << upward_ << ",finished:" << false
-                        << ",local_version:" << request->local_version() << std::endl;
+  request->set_local_version(place.version);
+  request->set_load_type(place.upward ? 0 : 1);
+  logStep(kNetworkStep) << "dirkey:" << load_.key << ",upward:" << place.upward
+                        << ",finished:" << false << ",local_version:" << place.version << std::endl;
   logStep(kNetworkStep) << "dirkey:" << load_.key << ",load_type:" << request->load_type()
-                        << ",local_version:" << request->local_version() << std::endl;
-  const auto onResponse = [this, self = shared_from_this()](int code, const auto& page) {
-    if (code != 0) return load_.finish(nullptr, nullptr, true, code);
-    usePage(*page);
-  };
-  xpNetService::sendRecv(kListFolder, std::move(request), onResponse, load_.login);
+                        << ",local_version:" << place.version << std::endl;
+  xpNetService::sendList(kListFolder, std::move(request), receiver(), load_.login);
 }
 
-void FolderSync::usePage(const ShareDirFileListMsgRsp& page) {
-  // The service has lost what it knew at that version.
-  const bool isLost = page.finish_flag() && page.server_version().empty() && page.files().empty() &&
-                      page.dirs().empty() && !version_.value_or("").empty();
-  if (isLost && !std::exchange(hasBegunAnew_, true)) return loadAnew();
+PageEnd FolderSync::endOf(const ShareDirFileListMsgRsp& page) const {
+  return {.version = page.server_version(),
+          .finished = page.finish_flag(),
+          .hasEntries = !page.files().empty() || !page.dirs().empty()};
+}
 
-  const auto files = ListChanges<FileItem>::split(page.files(), kIsRemoved);
-  const auto dirs = ListChanges<DirItem>::split(page.dirs(), kIsRemoved);
-  const VersionStep step{.from = version_, .to = page.server_version()};
-  ++listWrites_;
-  cache().updateDirFileList(load_.login, load_.key, files, dirs, step);
-
-  const bool hasChanges = !files.empty() || !dirs.empty();
-  if (hasChanges) {
-    files_ = files.applyTo(files_, upward_, std::mem_fn(&FileItem::file_id));
-    dirs_ = dirs.applyTo(dirs_, upward_, std::mem_fn(&DirItem::dirkey));
+bool FolderSync::use(const std::shared_ptr<const ShareDirFileListMsgRsp>& page, const Step& step) {
+  const auto files = ListChanges<FileItem>::split(page->files(), kIsRemoved);
+  const auto dirs = ListChanges<DirItem>::split(page->dirs(), kIsRemoved);
+  cache().updateDirFileList(load_.login, load_.key, files, dirs,
+                            VersionStep::behind(step.from.version, page->server_version()));
+  files_ = files.applyTo(files_, step.from.upward, std::mem_fn(&FileItem::file_id));
+  dirs_ = dirs.applyTo(dirs_, step.from.upward, std::mem_fn(&DirItem::dirkey));
+  // Each delivery costs as much as the list is long, so a long load makes fewer and fewer.
+  added_ += files.added->size() + dirs.added->size();
+  if ((!files.empty() || !dirs.empty()) && added_ >= shown_) deliver();
+  logStep(kNetworkStep) << "next_upward:" << step.next.upward << ",next_finished:" << step.isLast
+                        << ",server_version:" << step.next.version << std::endl;
+  if (step.isLast) {
     logCount(kNetworkStep);
-    load_.deliver(files_, dirs_, false, 0);
+    load_.finish(files_, dirs_, true, 0);
   }
+  return true;
+}
 
-  // A page that leads nowhere would be requested for ever.
-  const bool ended = page.finish_flag() || (!hasChanges && step.to == step.from.value_or(""));
-  const bool finished = ended && !upward_;
-  upward_ = upward_ && !ended;
-  version_ = step.to;
-  logStep(kNetworkStep) << "next_upward:" << upward_ << ",next_finished:" << finished
-                        << ",server_version:" << step.to << std::endl;
-  if (!finished) return requestPage();
+void FolderSync::fail(int code) {
+  if (added_ > 0) deliver();  // what has come before it
+  load_.finish(nullptr, nullptr, true, code);
+}
+
+void FolderSync::deliver() {
+  shown_ = files_->size() + dirs_->size();
+  added_ = 0;
   logCount(kNetworkStep);
-  load_.finish(files_, dirs_, true, 0);
+  load_.deliver(files_, dirs_, false, 0);
 }
 
 void FolderSync::logCount(std::string_view step) const {

@@ -1,11 +1,7 @@
 #pragma once
 
-#include <atomic>
-#include <memory>
-#include <optional>
-#include <string>
-
 #include "sdk/cloud/albums/xpCloudShareAlbumBiz.h"
+#include "sdk/cloud/net/ListSync.h"
 
 namespace zelvar {
 class ShareDirFileListMsgRsp;
@@ -13,34 +9,34 @@ class ShareDirFileListMsgRsp;
 
 namespace cloud::albums {
 
-/// One load of a folder in an album: the cache, then the changes since the stored version (upward),
-/// then what a first load has not fetched yet (downward). Its steps run one after the other, on the
-/// cache's worker and on the response thread, and keep it alive.
-class FolderSync : public std::enable_shared_from_this<FolderSync> {
+/// One load of a folder in an album: from the cache, then from the service.
+class FolderSync final : public ListSync<zelvar::ShareDirFileListMsgRsp> {
  public:
   using Load = xpCloudShareAlbumBiz::FolderLoads::Load;
 
-  /// `listWrites` counts every page that is stored.
-  FolderSync(Load load, AlbumId album, std::atomic<uint64_t>& listWrites);
+  FolderSync(Load load, AlbumId album) : load_(std::move(load)), album_(std::move(album)) {}
 
-  void fetchFileListFromDatabase();
+  void loadFromCache();
 
  private:
-  void fetchFileListFromNetwork();
+  void begin(bool anew) override;
+  void request(const ListPlace& place) override;
+  PageEnd endOf(const zelvar::ShareDirFileListMsgRsp& page) const override;
+  bool use(const std::shared_ptr<const zelvar::ShareDirFileListMsgRsp>& page,
+           const Step& step) override;
+  void fail(int code) override;
+
   void loadAnew();
-  void requestPage();
-  void usePage(const zelvar::ShareDirFileListMsgRsp& page);
+  void deliver();
   void logCount(std::string_view step) const;
 
   const Load load_;
   const AlbumId album_;
-  std::atomic<uint64_t>& listWrites_;
 
   FileList files_;  // null when the cache could not be read
   DirList dirs_;
-  std::optional<std::string> version_;  // none loads the folder anew
-  bool upward_ = false;
-  bool hasBegunAnew_ = false;
+  size_t shown_ = 0;  // entries at the last delivery
+  size_t added_ = 0;  // since then
 };
 
 }  // namespace cloud::albums

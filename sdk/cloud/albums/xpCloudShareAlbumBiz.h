@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -215,7 +214,4 @@ class xpCloudShareAlbumBiz {
   CommentLoads feedCommentLoads_;
   cloud::Timeline<zelvar::ShareDirFeed> feed_;
   cloud::Timeline<zelvar::ShareDirMessage> messages_;
-  /// Pages and deletions stored so far. A single file or feed entry that was requested before the
-  /// last of them may be older than the cached list, whose version would never bring it again.
-  std::atomic<uint64_t> listWrites_ = 0;
 };

@@ -2,6 +2,7 @@
 
 #include "sdk/cloud/albums/AlbumRequests.h"
 #include "sdk/cloud/net/ListChanges.h"
+#include "sdk/cloud/net/ListSync.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
 
 namespace {
@@ -46,85 +47,95 @@ struct MessagePages {
   static const std::string& idOf(const Item& message) { return message.message_id(); }
 };
 
-/// One load of one page. It is copied from step to step.
-template <class Pages, class Item = typename Pages::Item>
-class PageLoad {
+/// One load of one page.
+template <class Pages, class Item = typename Pages::Item, class Response = typename Pages::Response>
+class PageSync final : public cloud::ListSync<Response> {
+  using Sync = cloud::ListSync<Response>;
   using Timeline = cloud::Timeline<Item>;
 
  public:
-  static void join(Timeline& timeline, std::atomic<uint64_t>& listWrites, xpZelvarDataLoadType type,
+  PageSync(Timeline& timeline, typename Timeline::Loads::Load load)
+      : timeline_(timeline), load_(load) {}
+
+  static void join(Timeline& timeline, xpZelvarDataLoadType type,
                    typename Timeline::Loads::Block block) {
     const auto load = timeline.loads.join(type, std::move(block));
     if (!load) return;
-    const PageLoad page(timeline, listWrites, *load);
-    page.upward() ? page.fromDatabase() : page.fromNetwork();
+    const auto page = std::make_shared<PageSync>(timeline, *load);
+    page->upward() ? page->loadFromCache() : page->start();
   }
 
  private:
-  PageLoad(Timeline& timeline, std::atomic<uint64_t>& listWrites,
-           typename Timeline::Loads::Load load)
-      : timeline_(timeline), listWrites_(listWrites), load_(load) {}
-
   bool upward() const { return load_.key == xpZelvarDataLoadType::newest; }
   ListOf<Item> cached() const { return timeline_.refreshing.get(load_.login); }
 
-  void fromDatabase() const {
-    (cache().*Pages::kReadList)(load_.login, [*this](const ListOf<Item>& entries, int code) {
+  void loadFromCache() {
+    (cache().*Pages::kReadList)(load_.login, [this, self = this->shared_from_this()](
+                                                 const ListOf<Item>& entries, int code) {
       if (code == 0) timeline_.refreshing.set(load_.login, entries);
       if (code == 0 && !entries->empty()) {
         Pages::logCacheStep() << "list_count:" << entries->size() << std::endl;
         load_.deliver(entries, false, false, 0);
       }
-      fromNetwork();
+      this->start();
     });
   }
 
-  void fromNetwork() const {
-    (cache().*Pages::kReadVersion)(load_.login, [*this](const std::string& version, int code) {
-      // "Nothing newer" is of no use to a refresh that could not read the cached list.
-      if (code == 0) return requestPage(upward() && !cached() ? "" : version);
-      logStep(Pages::kNetworkStep) << "errorcode:" << code << std::endl;
-      finish(nullptr, true, code);
-    });
+  void begin(bool) override {
+    (cache().*Pages::kReadVersion)(
+        load_.login, [this, self = this->shared_from_this()](const std::string& version, int code) {
+          if (code != 0) {
+            logStep(Pages::kNetworkStep) << "errorcode:" << code << std::endl;
+            return fail(code);
+          }
+          // "Nothing newer" is of no use to a refresh that could not read the cached list.
+          const bool isLost = upward() && !cached();
+          this->follow({.version = isLost ? "" : version, .upward = upward()}, Sync::Goal::onePage);
+        });
   }
 
-  void requestPage(const std::string& version) const {
+  void request(const cloud::ListPlace& place) override {
     auto request = std::make_unique<typename Pages::Request>();
-    request->set_local_version(version);
-    request->set_load_type(upward() ? 0 : 1);
-    logStep(Pages::kNetworkStep) << "upward:" << upward() << ",finished:" << false
-                                 << ",local_version:" << version << std::endl;
+    request->set_local_version(place.version);
+    request->set_load_type(place.upward ? 0 : 1);
+    logStep(Pages::kNetworkStep) << "upward:" << place.upward << ",finished:" << false
+                                 << ",local_version:" << place.version << std::endl;
     logStep(Pages::kNetworkStep) << "load_type:" << request->load_type()
-                                 << ",local_version:" << version << std::endl;
-    const auto onResponse = [*this, version](int code, const auto& page) {
-      code == 0 ? usePage(version, page) : finish(nullptr, true, code);
-    };
-    xpNetService::sendRecv(Pages::kCommand, std::move(request), onResponse, load_.login);
+                                 << ",local_version:" << place.version << std::endl;
+    xpNetService::sendList(Pages::kCommand, std::move(request), this->receiver(), load_.login);
   }
 
-  void usePage(const std::string& sent,
-               const std::shared_ptr<const typename Pages::Response>& page) const {
+  cloud::PageEnd endOf(const Response& page) const override {
+    // An empty page with a version tells that there is nothing newer.
+    return {.version = page.server_version(),
+            .finished = !page.server_version().empty(),
+            .hasEntries = !Pages::entries(page).empty()};
+  }
+
+  bool use(const std::shared_ptr<const Response>& page, const typename Sync::Step& step) override {
     const cloud::ListChanges<Item> changes{.added = cloud::listIn(page, Pages::entries(*page))};
     // A first page also drops the entries that were loaded alone: its version knows nothing of
     // them.
-    const bool isFirst = sent.empty() || page->list_empty() || (upward() && !changes.empty());
-    const cloud::VersionStep step{isFirst ? std::nullopt : std::optional(sent),
-                                  page->server_version()};
-    ++listWrites_;
-    (cache().*Pages::kWrite)(load_.login, changes.added, step);
+    const bool isFirst = page->list_empty() || (upward() && !changes.empty());
+    const auto stored =
+        cloud::VersionStep::behind(isFirst ? "" : step.from.version, page->server_version());
+    (cache().*Pages::kWrite)(load_.login, changes.added, stored);
 
-    const auto entries = changes.applyTo(step.replaces() ? nullptr : cached(), false, Pages::idOf);
+    const auto entries =
+        changes.applyTo(stored.replaces() ? nullptr : cached(), false, Pages::idOf);
     logStep(Pages::kNetworkStep) << "list_count:" << entries->size() << std::endl;
     finish(entries, Pages::flag(*page), 0);
+    return true;
   }
 
-  void finish(const ListOf<Item>& entries, bool flag, int code) const {
+  void fail(int code) override { finish(nullptr, true, code); }
+
+  void finish(const ListOf<Item>& entries, bool flag, int code) {
     if (upward()) timeline_.refreshing.set(load_.login, nullptr);
     load_.finish(entries, flag, true, code);
   }
 
   Timeline& timeline_;
-  std::atomic<uint64_t>& listWrites_;
   const typename Timeline::Loads::Load load_;
 };
 
@@ -132,12 +143,12 @@ class PageLoad {
 
 void xpCloudShareAlbumBiz::fetchShareAlbumFeedList(
     xpZelvarDataLoadType type, cloud::Timeline<ShareDirFeed>::Loads::Block block) {
-  PageLoad<FeedPages>::join(feed_, listWrites_, type, std::move(block));
+  PageSync<FeedPages>::join(feed_, type, std::move(block));
 }
 
 void xpCloudShareAlbumBiz::fetchShareAlbumMessageList(
     xpZelvarDataLoadType type, cloud::Timeline<ShareDirMessage>::Loads::Block block) {
-  PageLoad<MessagePages>::join(messages_, listWrites_, type, std::move(block));
+  PageSync<MessagePages>::join(messages_, type, std::move(block));
 }
 
 void xpCloudShareAlbumBiz::fetchShareAlbumFeed(const std::string& feedId, FeedLoads::Block block) {
@@ -160,11 +171,11 @@ void xpCloudShareAlbumBiz::fetchFeedFromNetwork(const FeedLoads::Load& load) {
   log();
   auto request = std::make_unique<ShareDirFeedMsgReq>();
   request->set_feed_id(load.key);
-  const auto onResponse = [=, this, writes = listWrites_.load()](int code, const auto& response) {
+  const auto onResponse = [=](int code, const auto& response) {
     if (code != 0) return load.finish(nullptr, nullptr, true, code);
-    cache().updateFeed(load.login, response, writes == listWrites_);
+    cache().updateFeed(load.login, response);
     log();
     load.finish({response, &response->feed()}, response, true, 0);
   };
-  xpNetService::sendRecv(kFeed, std::move(request), onResponse, load.login);
+  xpNetService::sendList(kFeed, std::move(request), onResponse, load.login);
 }

@@ -73,7 +73,7 @@ void xpCloudShareAlbumBiz::fetchShareAlbumDir(const Dirkey& dirkey,
 void xpCloudShareAlbumBiz::fetchShareAlbumFileList(const Dirkey& dirkey, const AlbumId& album,
                                                    FolderLoads::Block block) {
   if (const auto load = folderLoads_.join(dirkey, std::move(block))) {
-    std::make_shared<FolderSync>(*load, album, listWrites_)->fetchFileListFromDatabase();
+    std::make_shared<FolderSync>(*load, album)->loadFromCache();
   }
 }
 
@@ -99,14 +99,14 @@ void xpCloudShareAlbumBiz::fetchFileFromNetwork(const FileLoads::Load& load, con
   auto request = album.request<ShareDirFileMsgReq>();
   request->set_file_id(load.key.text);
   request->set_parent_dirkey(parent.bytes);
-  const auto onResponse = [=, this, writes = listWrites_.load()](int code, const auto& response) {
+  const auto onResponse = [=](int code, const auto& response) {
     if (code != 0) return load.finish(nullptr, nullptr, true, code);
     const cloud::FilePtr file(response, &response->file());
-    cache().updateFile(load.login, response, writes == listWrites_);
+    cache().updateFile(load.login, response);
     log();
     load.finish(file, response, true, 0);
   };
-  xpNetService::sendRecv(kFile, std::move(request), onResponse, load.login);
+  xpNetService::sendList(kFile, std::move(request), onResponse, load.login);
 }
 
 void xpCloudShareAlbumBiz::fetchShareAlbumFileEXIF(const FileId& id, const Dirkey& parent,
@@ -140,8 +140,7 @@ void xpCloudShareAlbumBiz::deleteShareAlbumDirFile(const DirList& dirs, const Fi
     entry.set_dir_name(dir->dir_name());
   }
   cloud::sendAndApply(kDeleteFiles, std::move(request), std::move(block),
-                      [=, this](const cloud::Login& login, const auto&) {
-                        ++listWrites_;
+                      [=](const cloud::Login& login, const auto&) {
                         for (const auto& file : *files)
                           cache().deleteFile(login, {file->file_id()});
                         for (const auto& dir : *dirs) cache().deleteDir(login, cloud::keyOf(*dir));

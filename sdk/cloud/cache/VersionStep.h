@@ -13,6 +13,11 @@ struct VersionStep {
   std::optional<std::string> from;
   std::string to;
 
+  /// For a page that was requested from a version; the first page has none.
+  static VersionStep behind(const std::string& from, const std::string& to) {
+    return {.from = from.empty() ? std::nullopt : std::optional(from), .to = to};
+  }
+
   bool replaces() const { return !from; }
   bool follows(const std::string& stored) const { return !from || *from == stored; }
 };

@@ -11,7 +11,6 @@ namespace {
 
 using cloud::Dirkey;
 using cloud::Entries;
-using cloud::EntryState;
 using cloud::FileId;
 using cloud::pattern;
 using cloud::tellChanged;
@@ -89,28 +88,6 @@ SQLite::Statement& rowsNamed(const Prepare& prepare, const std::string& keyword,
   return rows;
 }
 
-std::vector<EntryState> statesOf(const Dirkey& dirkey, const cloud::DirPage& page) {
-  std::vector<EntryState> states = {EntryState::existence(dirkey, true)};
-  for (const auto& dir : *page.dirsAdded) {
-    states.push_back(EntryState::of(*dir));
-    states.push_back(EntryState::existence(cloud::keyOf(*dir), true));
-  }
-  for (const auto& dir : *page.dirsDeleted) states.push_back(EntryState::goneFromParent(*dir));
-  for (const auto& file : *page.filesAdded) states.push_back(EntryState::of(*file));
-  for (const auto& file : *page.filesDeleted) states.push_back(EntryState::goneFromParent(*file));
-  return states;
-}
-
-std::vector<EntryState> statesOf(const cloud::CategoryPage& page) {
-  std::vector<EntryState> states;
-  for (const auto& file : *page.added) {
-    states.push_back(EntryState::of(*file));
-    states.push_back(EntryState::existence(cloud::parentOf(*file), true));
-  }
-  for (const auto& file : *page.removed) states.push_back(EntryState::goneFromEverywhere(*file));
-  return states;
-}
-
 void deleteDir(base::Database& database, const DirItem& dir) {
   run(database, "DELETE FROM table_dir WHERE dirkey = ? and pdirkey = ?", cloud::keyOf(dir),
       cloud::parentOf(dir));
@@ -120,21 +97,29 @@ void deleteFile(base::Database& database, const FileItem& file) {
       cloud::parentOf(file));
 }
 
+/// What is stored of a list beside its entries.
+struct StoredState {
+  std::string version;
+  bool finished = false;  // for categories
+  /// On the cache's clock, when the first page of a load came; 0 once that is complete.
+  int64_t loadSince = 0;
+};
+
 // Both tables of versions have the same columns behind their keys, but for the finish flag.
 
-cloud::ListState stateOf(base::Database& database, const Dirkey& dirkey) {
+StoredState stateOf(base::Database& database, const Dirkey& dirkey) {
   SQLite::Statement& row =
       query(database, "SELECT version, load_since FROM table_dir_version WHERE dirkey = ?", dirkey);
   if (!row.executeStep()) return {};
   return {.version = row.getColumn(0).getString(), .loadSince = row.getColumn(1).getInt64()};
 }
 
-void store(base::Database& database, const Dirkey& dirkey, const cloud::ListState& state) {
+void store(base::Database& database, const Dirkey& dirkey, const StoredState& state) {
   run(database, "INSERT OR REPLACE INTO table_dir_version VALUES (?, ?, ?)", dirkey, state.version,
       state.loadSince);
 }
 
-cloud::ListState stateOf(base::Database& database, int category) {
+StoredState stateOf(base::Database& database, int category) {
   SQLite::Statement& row = query(
       database, "SELECT version, finish_flag, load_since FROM table_file_version WHERE type = ?",
       category);
@@ -144,17 +129,17 @@ cloud::ListState stateOf(base::Database& database, int category) {
           .loadSince = row.getColumn(2).getInt64()};
 }
 
-void store(base::Database& database, int category, const cloud::ListState& state) {
+void store(base::Database& database, int category, const StoredState& state) {
   run(database, "INSERT OR REPLACE INTO table_file_version VALUES (?, ?, ?, ?)", category,
       state.version, state.finished ? 1 : 0, state.loadSince);
 }
 
-/// The state to go on from. Reads only, so that a full disk keeps no folder from showing.
 template <class Key>
 cloud::ListState stateToFollow(base::Database& database, const Key& key) {
-  cloud::ListState state = stateOf(database, key);
-  state.now = cloud::CacheTables::now(database);
-  return state.version.empty() ? state.fromTheBeginning() : state;
+  const StoredState state = stateOf(database, key);
+  return {.version = state.version,
+          .finished = state.finished,
+          .isLoading = state.version.empty() || state.loadSince != 0};
 }
 
 void storeDirkey(base::Database& database, const Dirkey& dirkey) {
@@ -168,44 +153,10 @@ void reloadDir(base::Database& database, const Dirkey& dirkey) {
     storeDirkey(database, dirkey);
 }
 
-size_t fileCount(base::Database& database, const Dirkey& dirkey) {
-  SQLite::Statement& row =
-      query(database, "SELECT count(*) FROM table_file WHERE pdirkey = ?", dirkey);
-  return row.executeStep() ? static_cast<size_t>(row.getColumn(0).getInt64()) : 0;
-}
-
-void reloadUnlessListed(base::Database& database, const FileItem& file) {
-  SQLite::Statement& row = query(database, "SELECT 1 FROM table_file WHERE id = ? AND pdirkey = ?",
-                                 FileId{file.file_id()}, cloud::parentOf(file));
-  if (!row.executeStep()) reloadDir(database, cloud::parentOf(file));
-}
-
 void reloadParentOf(base::Database& database, const Dirkey& dirkey) {
   SQLite::Statement& row =
       query(database, "SELECT pdirkey FROM table_dir WHERE dirkey = ?", dirkey);
   if (row.executeStep()) reloadDir(database, {row.getColumn(0).getString()});
-}
-
-void reloadListsOf(base::Database& database, const DirItem& dir) {
-  reloadParentOf(database, cloud::keyOf(dir));
-}
-
-void reloadListsOf(base::Database& database, const FileItem& file) {
-  SQLite::Statement& row =
-      query(database, "SELECT pdirkey, type FROM table_file WHERE id = ?", FileId{file.file_id()});
-  if (!row.executeStep()) return;
-  reloadDir(database, {row.getColumn(0).getString()});
-  const int category = row.getColumn(1).getInt();
-  const auto [pictures, videos] = membersOf(kPicturesAndVideos);
-  const bool isJoined = category == pictures || category == videos;
-  run(database, "UPDATE table_file_version SET version = '' WHERE type IN (?, ?)", category,
-      isJoined ? kPicturesAndVideos : category);
-}
-
-/// The first page fixes when a load began. The cache's clock starts again when its file is removed,
-/// so the caller's time may be from an older clock.
-int64_t loadSince(const cloud::ListState& known, const cloud::ListState& follows, int64_t now) {
-  return follows.version.empty() ? std::min(follows.loadSince, now) : known.loadSince;
 }
 
 void logCounts(const std::string& operation, size_t deleted, size_t added) {
@@ -223,11 +174,6 @@ xpCloudFileDBService::xpCloudFileDBService()
                 createFeedsAndNotes(database);
               }),
       bulkReader_(base::makeExecutor("xpCloudFileDB.bulk")) {}
-
-xpCloudFileDBService::RequestToken xpCloudFileDBService::ask() {
-  const std::lock_guard lock(orderMutex_);
-  return order_.ask();
-}
 
 // Directories.
 
@@ -254,30 +200,24 @@ void xpCloudFileDBService::fetchCloudDirVersion(
       std::move(callback));
 }
 
-bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const RequestToken& token,
-                                                  const Dirkey& dirkey, const cloud::DirPage& page,
-                                                  const cloud::ListState& follows) {
-  std::vector<EntryState> states = statesOf(dirkey, page);
-  if (follows.version.empty()) states.push_back(EntryState::firstPageOf(dirkey));
-  const std::lock_guard lock(orderMutex_);
-  if (!order_.accept(token, std::move(states))) return false;
-  worker_.write(login, kService + "updateCloudDirFileList", [=, this](base::Database& database) {
-    storePage(database, dirkey, page, follows);
-  });
+void xpCloudFileDBService::updateCloudDirFileList(const Login& login, const Dirkey& dirkey,
+                                                  const cloud::DirPage& page,
+                                                  const std::string& since) {
+  worker_.write(login, kService + "updateCloudDirFileList",
+                [=, this](base::Database& database) { storePage(database, dirkey, page, since); });
   if (page.hasEntries()) tellChanged(login, {.folders = {dirkey.bytes}});
-  return true;
 }
 
 void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dirkey,
-                                     const cloud::DirPage& page, const cloud::ListState& follows) {
+                                     const cloud::DirPage& page, const std::string& since) {
   cloud::Logger() << kService << "updateCloudDirFileList - "
                   << "deleteFileListCount:" << page.filesDeleted->size()
                   << ",addFileListCount:" << page.filesAdded->size()
                   << ",deleteDirListCount:" << page.dirsDeleted->size()
                   << ",addDirListCount:" << page.dirsAdded->size() << std::endl;
-  const cloud::ListState known = stateOf(database, dirkey);
-  const bool beginsAnew = follows.version.empty() && known.loadSince != 0;
-  if (known.version != follows.version && !beginsAnew) return;
+  const StoredState known = stateOf(database, dirkey);
+  const bool isFirst = since.empty();
+  if (known.version != since && !isFirst) return;
   const int64_t now = cloud::CacheTables::tick(database);
   for (const auto& dir : *page.dirsDeleted) deleteDir(database, *dir);
   for (const auto& dir : *page.dirsAdded) tables_.dirs.store(database, *dir, now);
@@ -286,16 +226,16 @@ void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dir
   for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
     for (const auto& dir : *dirs) storeDirkey(database, cloud::keyOf(*dir));
   }
-  store(database, dirkey, {.version = page.version, .loadSince = loadSince(known, follows, now)});
+  store(database, dirkey, {.version = page.version, .loadSince = isFirst ? now : known.loadSince});
 }
 
 void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& dirkey,
-                                              const std::string& version, size_t listedFiles,
+                                              const std::string& version,
                                               std::function<void(Entries, int)> callback) {
   worker_.read<Found>(
       login, kService + "finishCloudDirLoad",
       [=, this](base::Database& database, Found& gone) {
-        cloud::ListState state = stateOf(database, dirkey);
+        StoredState state = stateOf(database, dirkey);
         // A page was lost: the load goes on with the next sync.
         if (state.version != version) return;
         const std::string unnamed = " WHERE pdirkey = ? AND written < ?";
@@ -312,8 +252,6 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
         for (const auto& file : gone.files) deleteFile(database, *file);
         state.loadSince = 0;
         store(database, dirkey, state);
-        // A category has brought more meanwhile: files that are new, or gone since its page.
-        if (fileCount(database, dirkey) > listedFiles) reloadDir(database, dirkey);
         if (!gone.dirs.empty() || !gone.files.empty()) {
           tellChanged(login, {.folders = {dirkey.bytes}});
         }
@@ -321,10 +259,7 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
       listsOf(std::move(callback)));
 }
 
-bool xpCloudFileDBService::forgetCloudDir(const Login& login, const RequestToken& token,
-                                          const Dirkey& dirkey) {
-  const std::lock_guard lock(orderMutex_);
-  if (!order_.accept(token, {EntryState::existence(dirkey, false)})) return false;
+void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirkey) {
   worker_.write(login, kService + "forgetCloudDir", [=](base::Database& database) {
     // Restored together with it, the folder would be no news there.
     reloadParentOf(database, dirkey);
@@ -339,7 +274,6 @@ bool xpCloudFileDBService::forgetCloudDir(const Login& login, const RequestToken
       run(database, sql, dirkey);
     }
   });
-  return true;
 }
 
 void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirkey,
@@ -406,90 +340,41 @@ void xpCloudFileDBService::deleteCloudDirkeyList(const Login& login, const Dirke
 
 // What the user did.
 
-template <class Item>
-cloud::ListOf<Item> xpCloudFileDBService::toApply(const Login& login, const RequestToken& token,
-                                                  const cloud::ListOf<Item>& items,
-                                                  const cloud::ListOf<Item>& before) {
-  using Verdict = cloud::ResponseOrder::Verdict;
-  std::vector<std::shared_ptr<const Item>> left;
-  for (size_t i = 0; i < items->size(); ++i) {
-    const std::shared_ptr<const Item>& old = before->at(i);
-    const Verdict verdict = order_.judge(token, EntryState::of(*old));
-    if (verdict != Verdict::skip) left.push_back((*items)[i]);
-    if (verdict != Verdict::applyAndReload) continue;
-    worker_.write(login, kService + "reloadLists",
-                  [old](base::Database& database) { reloadListsOf(database, *old); });
-  }
-  return left.size() == items->size() ? items : cloud::makeList<Item>(std::move(left));
-}
-
-Entries xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const RequestToken& token,
-                                                     const Entries& entries) {
-  const std::lock_guard lock(orderMutex_);
-  const Entries deleted = {toApply(login, token, entries.dirs, entries.dirs),
-                           toApply(login, token, entries.files, entries.files)};
-  for (const auto& dir : *deleted.dirs) order_.changed(EntryState::goneFromParent(*dir));
-  for (const auto& file : *deleted.files) order_.changed(EntryState::goneFromEverywhere(*file));
-  worker_.write(login, kService + "deleteCloudDirFileList", [deleted](base::Database& database) {
-    for (const auto& dir : *deleted.dirs) {
+void xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const Entries& entries) {
+  worker_.write(login, kService + "deleteCloudDirFileList", [=](base::Database& database) {
+    for (const auto& dir : *entries.dirs) {
       deleteDir(database, *dir);
       // Its own entries go when a sync finds it missing; its parent may never name it again.
       storeDirkey(database, cloud::keyOf(*dir));
     }
-    for (const auto& file : *deleted.files) deleteFile(database, *file);
+    for (const auto& file : *entries.files) deleteFile(database, *file);
   });
-  tellChanged(login, {.kinds = CloudLists::allFiles, .folders = parentsOf(deleted)});
-  return deleted;
+  tellChanged(login, {.kinds = CloudLists::allFiles, .folders = parentsOf(entries)});
 }
 
-Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const RequestToken& token,
-                                                   const Dirkey& source, const Dirkey& destination,
-                                                   const Entries& entries) {
-  const std::lock_guard lock(orderMutex_);
-  const Entries moved = {toApply(login, token, entries.dirs, entries.dirs),
-                         toApply(login, token, entries.files, entries.files)};
-  const auto changed = [&](EntryState entry) {
-    // The entry may have left the destination again, and that page may be in already.
-    if (order_.judge(token, entry) == cloud::ResponseOrder::Verdict::applyAndReload) {
-      worker_.write(login, kService + "reloadLists",
-                    [destination](base::Database& database) { reloadDir(database, destination); });
-    }
-    entry.parent = destination.bytes;
-    order_.changed(std::move(entry));
-  };
-  for (const auto& dir : *moved.dirs) changed(EntryState::of(*dir));
-  for (const auto& file : *moved.files) changed(EntryState::of(*file));
-  changed(EntryState::firstPageOf(destination));
-  // It may be gone by now, with all that was moved there.
-  const bool isDue = order_.judge(token, EntryState::existence(destination, true)) !=
-                     cloud::ResponseOrder::Verdict::apply;
+void xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Dirkey& source,
+                                                const Dirkey& destination, const Entries& entries) {
   worker_.write(login, kService + "moveCloudDirFileList", [=](base::Database& database) {
-    if (isDue) storeDirkey(database, destination);
     const int64_t now = cloud::CacheTables::tick(database);
-    for (const auto& dir : *moved.dirs) {
+    for (const auto& dir : *entries.dirs) {
       run(database,
           "UPDATE table_dir SET pdirkey = ?, written = ? WHERE dirkey = ? AND pdirkey = ?",
           destination, now, cloud::keyOf(*dir), source);
     }
-    for (const auto& file : *moved.files) {
+    for (const auto& file : *entries.files) {
       run(database, "UPDATE table_file SET pdirkey = ?, written = ? WHERE id = ? AND pdirkey = ?",
           destination, now, FileId{file->file_id()}, source);
     }
   });
   tellChanged(login, {.folders = {source.bytes, destination.bytes}});
-  return moved;
 }
 
-void xpCloudFileDBService::updateCloudFileList(const Login& login, const RequestToken& token,
-                                               const cloud::FileList& files,
+void xpCloudFileDBService::updateCloudFileList(const Login& login, const cloud::FileList& files,
                                                const cloud::FileList& before) {
-  const std::lock_guard lock(orderMutex_);
-  const cloud::FileList changed = toApply(login, token, files, before ? before : files);
-  for (const auto& file : *changed) order_.changed(EntryState::of(*file));
   worker_.write(login, kService + "updateCloudFileList3", [=, this](base::Database& database) {
-    logCounts(kService + "updateCloudFileList", 0, changed->size());
+    logCounts(kService + "updateCloudFileList", 0, files->size());
     const int64_t now = cloud::CacheTables::tick(database);
-    for (const auto& file : *changed) tables_.files.update(database, *file, now);
+    for (const auto& file : *files) tables_.files.update(database, *file, now);
   });
   tellChanged(login, {.folders = parentsOf({cloud::makeList<DirItem>(), before ? before : files})});
 }
@@ -562,42 +447,31 @@ std::string xpCloudFileDBService::storedVersion(base::Database& database, int li
 
 void xpCloudFileDBService::storeVersion(base::Database& database, int listNumber,
                                         const std::string& version) {
-  cloud::ListState state = stateOf(database, listNumber);
+  StoredState state = stateOf(database, listNumber);
   state.version = version;
   store(database, listNumber, state);
 }
 
-bool xpCloudFileDBService::updateCloudFileList(const Login& login, const RequestToken& token,
-                                               int category, const cloud::CategoryPage& page,
-                                               const cloud::ListState& follows, bool upward) {
-  std::vector<EntryState> states = statesOf(page);
-  const std::lock_guard lock(orderMutex_);
-  if (!order_.accept(token, std::move(states))) return false;
-  // Their directory's first page may be younger, and nothing would tell that they have left it.
-  std::vector<cloud::FilePtr> overtaken;
-  std::ranges::copy_if(*page.added, std::back_inserter(overtaken), [&](const auto& file) {
-    const auto firstPage = EntryState::firstPageOf(cloud::parentOf(*file));
-    return order_.judge(token, firstPage) != cloud::ResponseOrder::Verdict::apply;
-  });
+void xpCloudFileDBService::updateCloudFileList(const Login& login, int category,
+                                               const cloud::CategoryPage& page,
+                                               const std::string& since, bool upward) {
   worker_.write(login, kService + "updateCloudFileList2", [=, this](base::Database& database) {
     logCounts(kService + "updateCloudFileList", page.removed->size(), page.added->size());
-    const cloud::ListState known = stateOf(database, category);
-    if (known.version != follows.version) return;
+    const StoredState known = stateOf(database, category);
+    if (known.version != since) return;
     const auto [first, second] = membersOf(category);
     for (const auto& file : *page.removed) {
       run(database, "DELETE FROM table_file WHERE id = ? and (type = ? or type = ?)",
           FileId{file->file_id()}, first, second);
     }
     const int64_t now = cloud::CacheTables::tick(database);
-    for (const auto& file : overtaken) reloadUnlessListed(database, *file);
     for (const auto& file : *page.added) tables_.files.replace(database, *file, now);
     store(database, category,
           {.version = page.version,
            .finished = known.finished || (!upward && page.finished()),
-           .loadSince = loadSince(known, follows, now)});
+           .loadSince = since.empty() ? now : known.loadSince});
   });
   if (page.hasEntries()) tellChanged(login, {.kinds = kindsOf(category)});
-  return true;
 }
 
 void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
@@ -607,10 +481,17 @@ void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
   worker_.read<Left>(
       login, kService + "finishCloudFileLoad",
       [=, this](base::Database& database, Left& left) {
-        const cloud::ListState state = stateOf(database, category);
+        StoredState state = stateOf(database, category);
         if (!state.finished || state.version != version) return;
-        if (state.loadSince != 0) removeUnnamed(login, database, category, state);
         const auto [first, second] = membersOf(category);
+        if (state.loadSince != 0) {
+          const int gone =
+              run(database, "DELETE FROM table_file WHERE type IN (?, ?) AND written < ?", first,
+                  second, state.loadSince);
+          if (gone > 0) tellChanged(login, {.kinds = kindsOf(category)});
+          state.loadSince = 0;
+          store(database, category, state);
+        }
         SQLite::Statement& rows =
             query(database, "SELECT id FROM table_file WHERE type IN (?, ?)", first, second);
         for (left.emplace(); rows.executeStep();) left->push_back(rows.getColumn(0).getString());
@@ -619,24 +500,6 @@ void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
         if (code == 0 && left && keep) keep(*left);
         callback(code);
       });
-}
-
-void xpCloudFileDBService::removeUnnamed(const Login& login, base::Database& database, int category,
-                                         cloud::ListState state) {
-  const auto [first, second] = membersOf(category);
-  std::vector<cloud::FilePtr> gone;
-  readAll(tables_.files,
-          query(database, "SELECT * FROM table_file WHERE type IN (?, ?) AND written < ?", first,
-                second, state.loadSince),
-          gone);
-  for (const auto& file : gone) {
-    run(database, "DELETE FROM table_file WHERE id = ?", FileId{file->file_id()});
-    // The category may only lag behind, and the folder would never name the file again.
-    reloadDir(database, cloud::parentOf(*file));
-  }
-  state.loadSince = 0;
-  store(database, category, state);
-  if (!gone.empty()) tellChanged(login, {.kinds = kindsOf(category)});
 }
 
 // Single files and searches.

@@ -1,14 +1,12 @@
 #pragma once
 
 #include <functional>
-#include <mutex>
 #include <set>
 #include <string>
 
 #include "base/Process.h"
 #include "sdk/cloud/cache/CacheTables.h"
 #include "sdk/cloud/cache/CacheWorker.h"
-#include "sdk/cloud/cache/ResponseOrder.h"
 #include "sdk/cloud/cache/VersionStep.h"
 #include "sdk/cloud/net/ListChanges.h"
 #include "sdk/cloud/net/xpCloudDirNetService.h"
@@ -51,20 +49,12 @@ struct ListState {
   std::string version;
   /// For categories: the list was complete once, and still is unless it is being loaded anew.
   bool finished = false;
-  /// On the cache's clock, when the first load began; 0 once it is complete. A first load names
-  /// what there is, never what is gone. So at its end, entries that nobody has named since are
-  /// gone.
-  int64_t loadSince = 0;
-  /// That clock as the state was read.
-  int64_t now = 0;
+  /// Its first load has not come to the end. That names what there is, never what is gone. So at
+  /// the end, entries that nobody has named since its first page are gone.
+  bool isLoading = false;
 
-  bool isComplete() const { return finished && loadSince == 0; }
-  bool isLoadedAnew() const { return finished && loadSince != 0; }
-
-  /// To load the list once more from its beginning: whatever is written from here on is younger.
-  ListState fromTheBeginning() const {
-    return {.finished = finished, .loadSince = now + 1, .now = now};
-  }
+  bool isComplete() const { return finished && !isLoading; }
+  bool isLoadedAnew() const { return finished && isLoading; }
 };
 
 }  // namespace cloud
@@ -76,15 +66,11 @@ class xpCloudFileDBService {
  public:
   using Login = cloud::Login;
   using Dirkey = cloud::Dirkey;
-  using RequestToken = cloud::ResponseOrder::RequestToken;
   using DirsBlock = std::function<void(cloud::DirList dirs, int code)>;
   using FilesBlock = std::function<void(cloud::FileList files, int code)>;
   using NotesBlock = std::function<void(cloud::NoteList notes, int code)>;
 
   xpCloudFileDBService();
-
-  /// Taken before a request whose response changes the cache.
-  RequestToken ask();
 
   // Directories.
 
@@ -93,20 +79,17 @@ class xpCloudFileDBService {
   void fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
                             std::function<void(cloud::ListState state, int code)> callback);
   /// Stores a page of changes with its version, and the directories that it names as due for a
-  /// sync; but only behind the page that it follows. So whatever is cached came with a version that
-  /// is no younger, and the service will tell when it changes or goes. False, and nothing is
-  /// stored, when the response may be out of date: then ask once more.
-  bool updateCloudDirFileList(const Login& login, const RequestToken& token, const Dirkey& dirkey,
-                              const cloud::DirPage& page, const cloud::ListState& follows);
+  /// sync; but only behind the page that it follows, whose version is `since`. So whatever is
+  /// cached came with a version that is no younger, and the service will tell when it changes or
+  /// goes.
+  void updateCloudDirFileList(const Login& login, const Dirkey& dirkey, const cloud::DirPage& page,
+                              const std::string& since);
   /// After the last page of a first load: takes out what is gone, and hands it back.
-  /// `listedFiles` is the number of files that the load has named.
   void finishCloudDirLoad(const Login& login, const Dirkey& dirkey, const std::string& version,
-                          size_t listedFiles,
                           std::function<void(cloud::Entries gone, int code)> callback);
   /// The service has no such directory any more: forgets its entries, and notes its sub-folders as
-  /// due for a sync, as they may have been moved out before. False, and nothing is forgotten, when
-  /// another response has shown it since the request, as after somebody has restored it.
-  bool forgetCloudDir(const Login& login, const RequestToken& token, const Dirkey& dirkey);
+  /// due for a sync, as they may have been moved out before.
+  void forgetCloudDir(const Login& login, const Dirkey& dirkey);
   void fetchCloudDir(const Login& login, const Dirkey& dirkey,
                      std::function<void(cloud::DirPtr dir, int code)> callback);
   /// Those whose name contains the keyword.
@@ -125,18 +108,15 @@ class xpCloudFileDBService {
   /// stored, or when the directory has to be loaded once more.
   void deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey, const std::string& version);
 
-  // What the user did, once the service has agreed. Entries that a later request has found changed
-  // stay as that one shows them. The entries that were changed come back.
+  // What the user did, once the service has agreed.
 
-  cloud::Entries deleteCloudDirFileList(const Login& login, const RequestToken& token,
-                                        const cloud::Entries& entries);
-  cloud::Entries moveCloudDirFileList(const Login& login, const RequestToken& token,
-                                      const Dirkey& source, const Dirkey& destination,
-                                      const cloud::Entries& entries);
+  void deleteCloudDirFileList(const Login& login, const cloud::Entries& entries);
+  void moveCloudDirFileList(const Login& login, const Dirkey& source, const Dirkey& destination,
+                            const cloud::Entries& entries);
   /// Sets the fields that the files carry, in the rows that there are. `before` are the same files
-  /// as they were, where `files` do not show that.
-  void updateCloudFileList(const Login& login, const RequestToken& token,
-                           const cloud::FileList& files, const cloud::FileList& before = nullptr);
+  /// with their directories, where `files` do not name these.
+  void updateCloudFileList(const Login& login, const cloud::FileList& files,
+                           const cloud::FileList& before = nullptr);
 
   // Categories of files; 24 joins pictures and videos. The newest file comes first.
 
@@ -149,9 +129,8 @@ class xpCloudFileDBService {
                              std::function<void(cloud::ListState state, int code)> callback);
   void updateCloudFileVersion(const Login& login, int category, const std::string& version);
   /// As for directories.
-  bool updateCloudFileList(const Login& login, const RequestToken& token, int category,
-                           const cloud::CategoryPage& page, const cloud::ListState& follows,
-                           bool upward);
+  void updateCloudFileList(const Login& login, int category, const cloud::CategoryPage& page,
+                           const std::string& since, bool upward);
   /// After the last page of a request: ends a first load, and calls `keep`, if the cache holds all
   /// there is. The callback follows, with the code alone.
   void finishCloudFileLoad(const Login& login, int category, const std::string& version,
@@ -167,7 +146,7 @@ class xpCloudFileDBService {
 
   void fetchGroupImage(const Login& login, int64_t groupId, FilesBlock callback);
   /// Those that the service has moved.
-  void movePicToGroup(const Login& login, const RequestToken& token, uint64_t groupId,
+  void movePicToGroup(const Login& login, uint64_t groupId,
                       const zelvar::DiskPicGroupIDMoveMsgRsp& moved);
 
   // Recent activity: the list, and the items of one entry. Each is stored with its version, under
@@ -209,31 +188,20 @@ class xpCloudFileDBService {
   /// Begins the names of its tasks.
   static inline const std::string kService = "xpCloudFileDBService::";
 
-  /// The items whose confirmed change is to be applied; `before` holds them as they were. Call with
-  /// the order's lock held.
-  template <class Item>
-  cloud::ListOf<Item> toApply(const Login& login, const RequestToken& token,
-                              const cloud::ListOf<Item>& items, const cloud::ListOf<Item>& before);
   static void createFeedsAndNotes(base::Database& database);
   /// Of a list whose finish flag nobody reads.
   static std::string storedVersion(base::Database& database, int listNumber);
   static void storeVersion(base::Database& database, int listNumber, const std::string& version);
   void storePage(base::Database& database, const Dirkey& dirkey, const cloud::DirPage& page,
-                 const cloud::ListState& follows);
+                 const std::string& since);
   /// All files that `select` asks for, in batches that grow, on a thread of their own.
   template <class Select>
   void readInBulk(const Login& login, const std::string& operation, Select select,
                   cloud::CategoryBlock callback);
-  void removeUnnamed(const Login& login, base::Database& database, int category,
-                     cloud::ListState state);
 
   cloud::CacheTables tables_;
   cloud::CacheWorker worker_;
   const base::ExecutorPtr bulkReader_;
-
-  // Held while a response is judged and queued: rows change in the order of judgement.
-  std::mutex orderMutex_;
-  cloud::ResponseOrder order_;
 };
 
 namespace cloud {

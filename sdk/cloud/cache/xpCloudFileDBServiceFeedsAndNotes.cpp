@@ -136,8 +136,8 @@ void xpCloudFileDBService::fetchGroupImage(const Login& login, int64_t groupId,
       asList<FileItem>(std::move(callback)));
 }
 
-void xpCloudFileDBService::movePicToGroup(const Login& login, const RequestToken& token,
-                                          uint64_t groupId, const DiskPicGroupIDMoveMsgRsp& moved) {
+void xpCloudFileDBService::movePicToGroup(const Login& login, uint64_t groupId,
+                                          const DiskPicGroupIDMoveMsgRsp& moved) {
   std::vector<cloud::FilePtr> files;
   for (const DiskModFileInfoRsp& each : moved.files()) {
     if (each.ret_code() != 0) continue;
@@ -146,7 +146,7 @@ void xpCloudFileDBService::movePicToGroup(const Login& login, const RequestToken
     file->mutable_ext_info()->set_pic_group_id(static_cast<int>(groupId));
     files.push_back(std::move(file));
   }
-  updateCloudFileList(login, token, cloud::makeList<FileItem>(std::move(files)));
+  updateCloudFileList(login, cloud::makeList<FileItem>(std::move(files)));
 }
 
 // Recent activity.

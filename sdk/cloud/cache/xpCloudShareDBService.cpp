@@ -250,11 +250,10 @@ void xpCloudShareDBService::fetchFile(const Login& login, const cloud::FileId& i
 }
 
 void xpCloudShareDBService::updateFile(const Login& login,
-                                       std::shared_ptr<const ShareDirFileMsgRsp> response,
-                                       bool intoList) {
+                                       std::shared_ptr<const ShareDirFileMsgRsp> response) {
   worker_.write(login, service + "updateFile", [=](base::Database& database) {
     const FileItem& file = response->file();
-    if (intoList) put(database, file, file.parent_dirkey());
+    put(database, file, file.parent_dirkey());
     fileResponses.put(database, file.file_id(), *response);
   });
 }
@@ -291,10 +290,9 @@ void xpCloudShareDBService::fetchFeed(const Login& login, const std::string& fee
 }
 
 void xpCloudShareDBService::updateFeed(const Login& login,
-                                       std::shared_ptr<const ShareDirFeedMsgRsp> response,
-                                       bool intoList) {
+                                       std::shared_ptr<const ShareDirFeedMsgRsp> response) {
   worker_.write(login, service + "updateFeed", [=](base::Database& database) {
-    if (intoList) put(database, response->feed());
+    put(database, response->feed());
     feedResponses.put(database, response->feed().feed_id(), *response);
   });
 }

@@ -63,9 +63,8 @@ class xpCloudShareDBService {
   // Single files.
   void fetchFile(const Login& login, const cloud::FileId& id,
                  ResponseBlock<zelvar::FileItem, zelvar::ShareDirFileMsgRsp> callback);
-  /// Stores the response, and with `intoList` its file in the list of its folder.
-  void updateFile(const Login& login, std::shared_ptr<const zelvar::ShareDirFileMsgRsp> response,
-                  bool intoList);
+  /// Stores the response, and its file in the list of its folder.
+  void updateFile(const Login& login, std::shared_ptr<const zelvar::ShareDirFileMsgRsp> response);
   void deleteFile(const Login& login, const cloud::FileId& id);
 
   // The feed and the messages of all albums, the newest first.
@@ -76,8 +75,7 @@ class xpCloudShareDBService {
   void fetchFeed(const Login& login, const std::string& feedId,
                  ResponseBlock<zelvar::ShareDirFeed, zelvar::ShareDirFeedMsgRsp> callback);
   /// As for a file.
-  void updateFeed(const Login& login, std::shared_ptr<const zelvar::ShareDirFeedMsgRsp> response,
-                  bool intoList);
+  void updateFeed(const Login& login, std::shared_ptr<const zelvar::ShareDirFeedMsgRsp> response);
   void fetchMessageVersion(const Login& login, VersionBlock callback);
   void fetchMessageList(const Login& login, ListBlock<zelvar::ShareDirMessage> callback);
   void updateMessageList(const Login& login, cloud::ListOf<zelvar::ShareDirMessage> messages,

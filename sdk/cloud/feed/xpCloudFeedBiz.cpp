@@ -2,6 +2,7 @@
 
 #include "base/Process.h"
 #include "sdk/cloud/net/ListChanges.h"
+#include "sdk/cloud/net/ListSync.h"
 #include "sdk/cloud/protocol/feed.pb.h"
 
 namespace {
@@ -75,40 +76,86 @@ void endUnchanged(const PageLoad<FeedDetail>& load, bool ended) {
   load.end(!ended, xpZelvarDataFrom::network, 0);
 }
 
+bool hasEntries(const PageGetRecentFeedListMsgRsp& page) {
+  return !page.feeds().empty();
+}
+bool hasEntries(const PageGetRecentFeedDetailMsgRsp& page) {
+  return page.has_detail();
+}
+
 template <class Content, class Request, class Response>
-void fetchFromNetwork(const Command<Request, Response>& command, const Request& address,
-                      const PageLoad<Content>& load) {
-  cloud::fileCache().fetchFeedVersion(
-      load.login, load.key, [=](std::string version, bool ended, int code) {
-        if (code != 0) return load.end(false, xpZelvarDataFrom::database, code);
-        if (load.cacheUnread) {
-          version.clear();
-        } else if (ended && !load.refresh) {
-          return load.end(false, xpZelvarDataFrom::database, 0);
-        }
-        auto request = std::make_unique<Request>(address);
-        request->set_local_version(version);
-        request->set_load_type(load.refresh ? 0 : 1);
-        const auto onResponse = [=](int result, const std::shared_ptr<const Response>& page) {
-          if (result != 0) return load.end(false, xpZelvarDataFrom::network, result);
-          if (page->unchanged()) return endUnchanged(load, ended);
-          cloud::VersionStep step{.to = page->server_version()};
-          if (!load.refresh && !load.cacheUnread) step.from = version;
-          load.block(store(load, step, page), false, !page->finish_flag(), true,
-                     xpZelvarDataFrom::network, 0);
-        };
-        xpNetService::sendRecv(command, std::move(request), onResponse, load.login);
-      });
+class PageSync final : public cloud::ListSync<Response> {
+ public:
+  /// The address is the request without its version.
+  PageSync(const Command<Request, Response>& command, Request address, PageLoad<Content> load)
+      : command_(command), address_(std::move(address)), load_(std::move(load)) {}
+
+ private:
+  using Sync = cloud::ListSync<Response>;
+
+  void begin(bool) override {
+    cloud::fileCache().fetchFeedVersion(
+        load_.login, load_.key,
+        [this, self = this->shared_from_this()](std::string version, bool ended, int code) {
+          if (code != 0) return load_.end(false, xpZelvarDataFrom::database, code);
+          if (load_.cacheUnread) {
+            version.clear();
+          } else if (ended && !load_.refresh) {
+            return load_.end(false, xpZelvarDataFrom::database, 0);
+          }
+          ended_ = ended;
+          this->follow({.version = std::move(version), .upward = load_.refresh},
+                       Sync::Goal::onePage);
+        });
+  }
+
+  void request(const cloud::ListPlace& place) override {
+    auto request = std::make_unique<Request>(address_);
+    request->set_local_version(place.version);
+    request->set_load_type(place.upward ? 0 : 1);
+    xpNetService::sendList(command_, std::move(request), this->receiver(), load_.login);
+  }
+
+  cloud::PageEnd endOf(const Response& page) const override {
+    return {.version = page.server_version(),
+            .finished = page.unchanged() || page.finish_flag(),
+            .hasEntries = hasEntries(page)};
+  }
+
+  bool use(const std::shared_ptr<const Response>& page, const typename Sync::Step& step) override {
+    if (page->unchanged()) {
+      endUnchanged(load_, ended_);
+      return true;
+    }
+    const auto stored = cloud::VersionStep::behind(step.from.upward ? "" : step.from.version,
+                                                   page->server_version());
+    load_.block(store(load_, stored, page), false, !page->finish_flag(), true,
+                xpZelvarDataFrom::network, 0);
+    return true;
+  }
+
+  void fail(int code) override { load_.end(false, xpZelvarDataFrom::network, code); }
+
+  const Command<Request, Response> command_;
+  const Request address_;
+  const PageLoad<Content> load_;
+  bool ended_ = false;  // the cache held all there was
+};
+
+void fetchFromNetwork(const PageLoad<cloud::FeedList>& load) {
+  std::make_shared<
+      PageSync<cloud::FeedList, PageGetRecentFeedListMsgReq, PageGetRecentFeedListMsgRsp>>(
+      kFeedList, PageGetRecentFeedListMsgReq(), load)
+      ->start();
 }
 
-void fetchFeedListFromNetwork(const PageLoad<cloud::FeedList>& load) {
-  fetchFromNetwork(kFeedList, PageGetRecentFeedListMsgReq(), load);
-}
-
-void fetchFeedDetailFromNetwork(const PageLoad<FeedDetail>& load) {
+void fetchFromNetwork(const PageLoad<FeedDetail>& load) {
   PageGetRecentFeedDetailMsgReq address;
   address.set_feed_id(load.key);
-  fetchFromNetwork(kFeedDetail, address, load);
+  std::make_shared<
+      PageSync<FeedDetail, PageGetRecentFeedDetailMsgReq, PageGetRecentFeedDetailMsgRsp>>(
+      kFeedDetail, address, load)
+      ->start();
 }
 
 }  // namespace
@@ -128,7 +175,7 @@ void xpCloudFeedBiz::checkFeedList(std::function<void(bool, uint32_t, int)> bloc
 
 void xpCloudFeedBiz::fetchFeedList(bool refresh, uint32_t held, PageBlock<cloud::FeedList> block) {
   PageLoad<cloud::FeedList> load{cloud::currentLogin(), kListKey, refresh, std::move(block), held};
-  if (refresh && held != 0) return fetchFeedListFromNetwork(load);
+  if (refresh && held != 0) return fetchFromNetwork(load);
 
   cloud::fileCache().fetchFeedList(
       load.login, held, [=](const cloud::FeedList& entries, bool more, int code) mutable {
@@ -138,14 +185,14 @@ void xpCloudFeedBiz::fetchFeedList(bool refresh, uint32_t held, PageBlock<cloud:
         }
         load.held += static_cast<uint32_t>(entries->size());
         load.cacheUnread = code != 0 && held == 0;
-        if (askService) fetchFeedListFromNetwork(load);
+        if (askService) fetchFromNetwork(load);
       });
 }
 
 void xpCloudFeedBiz::fetchFeedDetail(const std::string& feedId, bool refresh, uint32_t held,
                                      PageBlock<FeedDetail> block) {
   PageLoad<FeedDetail> load{cloud::currentLogin(), feedId, refresh, std::move(block)};
-  if (held != 0) return fetchFeedDetailFromNetwork(load);
+  if (held != 0) return fetchFromNetwork(load);
 
   cloud::fileCache().fetchFeedDetail(
       load.login, feedId, [load](const FeedDetail& detail, int code) mutable {
@@ -155,7 +202,7 @@ void xpCloudFeedBiz::fetchFeedDetail(const std::string& feedId, bool refresh, ui
           load.withheld = detail;  // notes alone come with the last call
         }
         load.cacheUnread = code != 0;
-        fetchFeedDetailFromNetwork(load);
+        fetchFromNetwork(load);
       });
 }
 

@@ -63,9 +63,8 @@ void xpCloudGroupBiz::movePicToGroup(std::unique_ptr<DiskPicGroupIDMoveMsgReq> r
                                      cloud::ResultBlock block) {
   const uint64_t destination = request->dst_group_id();
   cloud::sendAndApply(kMoveToGroup, std::move(request), std::move(block),
-                      [destination, token = cloud::fileCache().ask()](const cloud::Login& login,
-                                                                      const auto& moved) {
-                        cloud::fileCache().movePicToGroup(login, token, destination, moved);
+                      [destination](const cloud::Login& login, const auto& moved) {
+                        cloud::fileCache().movePicToGroup(login, destination, moved);
                       });
 }
 

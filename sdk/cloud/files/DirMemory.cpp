@@ -93,13 +93,6 @@ void DirMemory::endLoad(const Dirkey& dirkey) {
   if (auto load = loads_.extract(dirkey)) remove(load.mapped().unconfirmed.merged());
 }
 
-size_t DirMemory::confirmedFiles(const Dirkey& dirkey) {
-  FileList files = of(dirkey).files;
-  const auto load = loads_.find(dirkey);
-  if (load != loads_.end()) take(files, *load->second.unconfirmed.merged().files);
-  return files->size();
-}
-
 void DirMemory::apply(const Dirkey& dirkey, const DirPage& page, bool upward) {
   if (const auto found = loads_.find(dirkey); found != loads_.end()) {
     Load& load = found->second;

@@ -25,8 +25,6 @@ class DirMemory {
   /// Whether such a load has got to that version and no further.
   bool hasLoadedTo(const Dirkey& dirkey, const std::string& version) const;
   void endLoad(const Dirkey& dirkey);
-  /// How many files will be left then.
-  size_t confirmedFiles(const Dirkey& dirkey);
 
   /// Changed entries take the place of the old ones, at the front for news (upward), else at the
   /// end.

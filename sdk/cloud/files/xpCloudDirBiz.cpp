@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "base/Process.h"
+#include "sdk/cloud/files/DirSync.h"
 #include "sdk/cloud/net/Logger.h"
-#include "sdk/cloud/net/xpNetService.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 
 namespace {
@@ -18,41 +18,7 @@ constexpr cloud::Command<zelvar::DiskDirChangedTimeStampGetMsgReq,
                          zelvar::DiskDirChangedTimeStampGetMsgRsp>
     kListChangedDirs{"disk_get", 2223};
 
-/// What the service says of a directory that is not there.
-constexpr int kDirectoryMissing = 1019;
-
-const std::string listing = "xpCloudDirBiz::fetchDirFileList - ";
-const std::string walking = "xpCloudDirBiz::fetchDirFileListRecursively - ";
-
-void logCounts(const std::string& name, const Dirkey& dirkey, xpZelvarDataFrom source,
-               const Entries& entries) {
-  const char* const place = source == xpZelvarDataFrom::database ? ",database" : ",memory";
-  Logger() << name << "dirkey:" << dirkey << place << "_dir_list_count:" << entries.dirs->size()
-           << place << "_file_list_count:" << entries.files->size() << std::endl;
-}
-
 }  // namespace
-
-/// A directory that is being brought up to date.
-struct xpCloudDirBiz::Sync {
-  cloud::Login login;
-  Dirkey dirkey;
-  bool startedByWalk = false;
-
-  // Guarded by the tree's mutex.
-  std::vector<ListingBlock> waiting = {};
-  bool listed = false;  // for a caller, not only for the walk
-  ResultBlock walkGoesOn = {};
-
-  // The chain's own.
-  int emptyPages = 0;  // in a row
-  bool hasBegunAnew = false;
-  size_t shown = 0;          // entries at the last delivery
-  size_t added = 0;          // since then
-  std::string version = {};  // at the end
-
-  const std::string& logName() const { return startedByWalk ? walking : listing; }
-};
 
 struct xpCloudDirBiz::Walk {
   cloud::Login login;
@@ -81,11 +47,6 @@ void xpCloudDirBiz::reset() {
   clear();
 }
 
-bool xpCloudDirBiz::runs(const SyncPtr& sync) const {
-  const auto found = syncs_.find(sync->dirkey);
-  return found != syncs_.end() && found->second == sync;
-}
-
 void xpCloudDirBiz::fetchDirFileList(const Dirkey& dirkey, ListingBlock block) {
   const cloud::Login login = cloud::currentLogin();
   Entries known = cloud::DirMemory::nothing();
@@ -93,7 +54,7 @@ void xpCloudDirBiz::fetchDirFileList(const Dirkey& dirkey, ListingBlock block) {
     const Lock lock(mutex_);
     if (enter(login)) known = memory_.of(dirkey);
   }
-  logCounts(listing, dirkey, xpZelvarDataFrom::memory, known);
+  Sync::logCounts(Sync::kListing, dirkey, xpZelvarDataFrom::memory, known);
   block(known.dirs, known.files, false, xpZelvarDataFrom::memory, 0);
 
   // Only now: a sync that runs may deliver from another thread, and what memory holds comes first.
@@ -104,7 +65,7 @@ void xpCloudDirBiz::fetchDirFileList(const Dirkey& dirkey, ListingBlock block) {
     signedOut = !enter(login);
     if (!signedOut) {
       SyncPtr& sync = syncs_[dirkey];
-      if (!sync) started = sync = std::make_shared<Sync>(Sync{.login = login, .dirkey = dirkey});
+      if (!sync) started = sync = std::make_shared<Sync>(*this, login, dirkey, false);
       sync->waiting.push_back(block);
       sync->listed = true;
     }
@@ -112,209 +73,7 @@ void xpCloudDirBiz::fetchDirFileList(const Dirkey& dirkey, ListingBlock block) {
   if (signedOut) {
     return block(nullptr, nullptr, true, xpZelvarDataFrom::database, cloud::notSignedIn);
   }
-  if (started) loadFromCache(started);
-}
-
-void xpCloudDirBiz::loadFromCache(const SyncPtr& sync) {
-  std::optional<uint64_t> ownChanges;
-  {
-    const Lock lock(mutex_);
-    const Entries known = memory_.of(sync->dirkey);
-    if (known.dirs->empty() && known.files->empty()) ownChanges = ownChanges_;
-  }
-  if (!ownChanges) return readVersion(sync);
-
-  const auto use = [=, this](const Entries& entries, int code) {
-    if (code != 0) return readVersion(sync);
-    bool outdated = false;
-    {
-      const Lock lock(mutex_);
-      if (!runs(sync)) return;
-      // Something was deleted or moved after the rows were read.
-      outdated = *ownChanges != ownChanges_;
-      if (!outdated) memory_.set(sync->dirkey, entries);
-    }
-    if (outdated) return loadFromCache(sync);
-    deliver(sync, xpZelvarDataFrom::database);
-    readVersion(sync);
-  };
-  cloud::fileCache().fetchCloudDirFileList(sync->login, sync->dirkey, use);
-}
-
-void xpCloudDirBiz::readVersion(const SyncPtr& sync) {
-  Logger() << sync->logName() << "dirkey:" << sync->dirkey << std::endl;
-  const auto use = [=, this](const cloud::ListState& state, int code) {
-    if (code != 0) {
-      Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",errorcode:" << code
-               << std::endl;
-      return finish(sync, xpZelvarDataFrom::database, code);
-    }
-    bool goesOn = false;
-    {
-      const Lock lock(mutex_);
-      if (!runs(sync)) return;
-      // Changes since a version are of use only to who knows the rest, and the end of a load that
-      // was cut off only to who knows what it has named.
-      goesOn = !state.version.empty() && memory_.holds(sync->dirkey) &&
-               (state.loadSince == 0 || memory_.hasLoadedTo(sync->dirkey, state.version));
-      if (!goesOn) memory_.beginLoad(sync->dirkey);
-    }
-    requestPage(sync, goesOn, goesOn ? state : state.fromTheBeginning());
-  };
-  cloud::fileCache().fetchCloudDirVersion(sync->login, sync->dirkey, use);
-}
-
-void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::ListState& state) {
-  Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",upward:" << upward
-           << ",finished:" << false << ",local_version:" << state.version << std::endl;
-  xpCloudDirNetService::sendRecv(
-      sync->login, sync->dirkey, state.version, upward,
-      [=, this, token = cloud::fileCache().ask()](int code, const cloud::DirPage& page) {
-        if (code != 0) {
-          if (sync->startedByWalk) {
-            Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",errorcode:" << code
-                     << std::endl;
-          }
-          if (code == kDirectoryMissing && !forget(sync, token)) {
-            return requestPage(sync, upward, state);
-          }
-          return finish(sync, xpZelvarDataFrom::network, code);
-        }
-        usePage(sync, upward, state, token, page);
-      });
-}
-
-void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListState& state,
-                            const xpCloudFileDBService::RequestToken& token,
-                            const cloud::DirPage& page) {
-  if (page.leadsNowhere(state.version)) {
-    constexpr int kMaxEmptyPages = 3;
-    if (++sync->emptyPages < kMaxEmptyPages) return requestPage(sync, upward, state);
-    return finish(sync, xpZelvarDataFrom::network, cloud::responseNotRead);
-  }
-  sync->emptyPages = 0;
-
-  bool accepted = false;
-  {
-    const Lock lock(mutex_);
-    if (!runs(sync)) return;
-    accepted =
-        cloud::fileCache().updateCloudDirFileList(sync->login, token, sync->dirkey, page, state);
-    if (accepted) {
-      memory_.apply(sync->dirkey, page, upward);
-      for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
-        for (const auto& dir : *dirs) due_.insert(cloud::keyOf(*dir));
-      }
-    }
-  }
-  // A load begins anew, so that it also answers for what was moved in meanwhile.
-  if (!accepted && state.version.empty()) return readVersion(sync);
-  if (!accepted) return requestPage(sync, upward, state);
-  const bool isLost = page.hasLost(state.version);
-  if (isLost && !std::exchange(sync->hasBegunAnew, true)) return readVersion(sync);
-  if (isLost && upward) return finish(sync, xpZelvarDataFrom::network, cloud::responseNotRead);
-  // Each delivery costs as much as the list is long, so a long load makes fewer and fewer.
-  sync->added += page.dirsAdded->size() + page.filesAdded->size();
-  if (page.hasEntries() && sync->added >= sync->shown) deliver(sync, xpZelvarDataFrom::network);
-  goOn(sync, upward, state, page);
-}
-
-/// With the next page, or to the end.
-void xpCloudDirBiz::goOn(const SyncPtr& sync, bool upward, const cloud::ListState& state,
-                         const cloud::DirPage& page) {
-  const bool nextUpward = upward && !page.finished;
-  const bool finished = !upward && page.finished;
-  Logger line;
-  line << sync->logName() << "dirkey:" << sync->dirkey << ",next_upward:" << nextUpward
-       << ",next_finished:" << finished;
-  if (sync->startedByWalk) line << ",server_finish" << page.finished;
-  line << ",server_version:" << page.version << std::endl;
-  if (!finished) {
-    return requestPage(sync, nextUpward, {.version = page.version, .loadSince = state.loadSince});
-  }
-  sync->version = page.version;
-  if (state.loadSince != 0) return finishLoad(sync);
-  finish(sync, xpZelvarDataFrom::network, 0);
-}
-
-void xpCloudDirBiz::finishLoad(const SyncPtr& sync) {
-  const auto takeOut = [=, this](const Entries& gone, int) {
-    {
-      const Lock lock(mutex_);
-      if (runs(sync)) {
-        memory_.remove(gone);
-        for (const auto& dir : *gone.dirs) due_.insert(cloud::keyOf(*dir));
-      }
-    }
-    finish(sync, xpZelvarDataFrom::network, 0);
-  };
-  std::unique_lock lock(mutex_);
-  const size_t files = memory_.confirmedFiles(sync->dirkey);
-  lock.unlock();
-  cloud::fileCache().finishCloudDirLoad(sync->login, sync->dirkey, sync->version, files, takeOut);
-}
-
-void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {
-  std::vector<ListingBlock> waiting;
-  Entries known;
-  uint64_t epoch = 0;
-  {
-    const Lock lock(mutex_);
-    if (!runs(sync)) return;
-    waiting = sync->waiting;
-    known = memory_.of(sync->dirkey);
-    epoch = epoch_;
-  }
-  sync->shown = source == xpZelvarDataFrom::network ? known.dirs->size() + known.files->size() : 0;
-  sync->added = 0;
-  call(*sync, waiting, known, epoch, false, source, 0);
-}
-
-void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int code) {
-  if (code != 0 && sync->added > 0) deliver(sync, source);  // what has come before it
-  Entries known;
-  uint64_t epoch = 0;
-  {
-    const Lock lock(mutex_);
-    if (!runs(sync)) return;
-    syncs_.erase(sync->dirkey);
-    if (code == 0) {
-      memory_.endLoad(sync->dirkey);
-      known = memory_.of(sync->dirkey);
-    }
-    epoch = epoch_;
-  }
-  // Nobody can join any more, so the sync is this chain's alone.
-  call(*sync, sync->waiting, known, epoch, true, source, code);
-  if (sync->walkGoesOn) sync->walkGoesOn(code);
-}
-
-/// A deleted directory is still named by its parent's changes. Without this its files would stay in
-/// searches and categories.
-bool xpCloudDirBiz::forget(const SyncPtr& sync, const xpCloudFileDBService::RequestToken& token) {
-  const Dirkey& dirkey = sync->dirkey;
-  const Lock lock(mutex_);
-  if (!runs(sync)) return true;
-  if (!cloud::fileCache().forgetCloudDir(sync->login, token, dirkey)) return false;
-  const Entries entries = memory_.of(dirkey);
-  for (const auto& dir : *entries.dirs) due_.insert(cloud::keyOf(*dir));
-  memory_.drop(dirkey);
-  if (!due_.contains(dirkey)) cloud::fileCache().deleteCloudDirkeyList(sync->login, dirkey, "");
-  return true;
-}
-
-void xpCloudDirBiz::call(const Sync& sync, const std::vector<ListingBlock>& waiting,
-                         const Entries& entries, uint64_t epoch, bool finished,
-                         xpZelvarDataFrom source, int code) {
-  if (waiting.empty()) return;
-  if (code == 0) logCounts(listing, sync.dirkey, source, entries);
-  for (const ListingBlock& block : waiting) {
-    {
-      const Lock lock(mutex_);
-      if (epoch != epoch_) return;  // one of them has signed out
-    }
-    block(entries.dirs, entries.files, finished, source, code);
-  }
+  if (started) started->loadFromCache();
 }
 
 void xpCloudDirBiz::fetchDirFileListRecursively(const Dirkey& dirkey, WalkBlock block) {
@@ -381,15 +140,14 @@ void xpCloudDirBiz::visit(const WalkPtr& walk, const Dirkey& dirkey) {
     if (isNew) {
       // Taken out first: a page that names it from now on makes it due again.
       due_.erase(dirkey);
-      place = std::make_shared<Sync>(
-          Sync{.login = walk->login, .dirkey = dirkey, .startedByWalk = true});
+      place = std::make_shared<Sync>(*this, walk->login, dirkey, true);
     }
     sync = place;
     sync->walkGoesOn = [this, walk, sync = std::weak_ptr(place)](int code) {
       leave(walk, sync.lock(), code);
     };
   }
-  if (isNew) loadFromCache(sync);
+  if (isNew) sync->loadFromCache();
 }
 
 void xpCloudDirBiz::leave(const WalkPtr& walk, const SyncPtr& sync, int code) {
@@ -411,10 +169,10 @@ void xpCloudDirBiz::leave(const WalkPtr& walk, const SyncPtr& sync, int code) {
     }
   }
   if (code == 0) {
-    Logger() << walking << "erase_dirkey:" << dirkey << std::endl;
+    Logger() << Sync::kWalking << "erase_dirkey:" << dirkey << std::endl;
   }
   if (code == 0 || !next) {
-    logCounts(walking, dirkey, xpZelvarDataFrom::memory, known);
+    Sync::logCounts(Sync::kWalking, dirkey, xpZelvarDataFrom::memory, known);
     walk->block(dirkey, known.dirs, known.files, !next, xpZelvarDataFrom::network, 0);
   }
   if (next) visit(walk, *next);

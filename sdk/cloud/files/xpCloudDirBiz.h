@@ -60,7 +60,7 @@ class xpCloudDirBiz {
   void reset();
 
  private:
-  struct Sync;
+  class Sync;
   struct Walk;
   using SyncPtr = std::shared_ptr<Sync>;
   using WalkPtr = std::shared_ptr<Walk>;
@@ -70,24 +70,6 @@ class xpCloudDirBiz {
   // login that has ended.
   bool enter(const cloud::Login& login);
   void clear();
-  bool runs(const SyncPtr& sync) const;
-
-  // One sync: the cache, the stored version, then page after page.
-  void loadFromCache(const SyncPtr& sync);
-  void readVersion(const SyncPtr& sync);
-  void requestPage(const SyncPtr& sync, bool upward, const cloud::ListState& state);
-  void usePage(const SyncPtr& sync, bool upward, const cloud::ListState& state,
-               const xpCloudFileDBService::RequestToken& token, const cloud::DirPage& page);
-  void goOn(const SyncPtr& sync, bool upward, const cloud::ListState& state,
-            const cloud::DirPage& page);
-  void finishLoad(const SyncPtr& sync);
-  void deliver(const SyncPtr& sync, xpZelvarDataFrom source);
-  void finish(const SyncPtr& sync, xpZelvarDataFrom source, int code);
-  /// False when the response may be out of date.
-  bool forget(const SyncPtr& sync, const xpCloudFileDBService::RequestToken& token);
-  void call(const Sync& sync, const std::vector<ListingBlock>& waiting,
-            const cloud::Entries& entries, uint64_t epoch, bool finished, xpZelvarDataFrom source,
-            int code);
 
   // The walk: what is due, then directory after directory.
   void refreshDue(const WalkPtr& walk);

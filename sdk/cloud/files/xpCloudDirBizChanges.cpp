@@ -80,20 +80,13 @@ void xpCloudDirBiz::deleteDirFile(const cloud::DirList& dirs, const cloud::FileL
     entry.set_file_name(file->file_name());
     entry.set_parent_dirkey(file->parent_dirkey());
   }
-  const cloud::Login login = cloud::currentLogin();
-  xpNetService::sendRecv(
-      kDeleteCommand, std::move(request),
-      [=, this, token = cloud::fileCache().ask(), block = std::move(block)](int code, const auto&) {
-        if (code == 0) {
-          const Lock lock(mutex_);
-          ++ownChanges_;
-          const cloud::Entries deleted =
-              cloud::fileCache().deleteCloudDirFileList(login, token, {dirs, files});
-          if (login_ == login) memory_.remove(deleted);
-        }
-        block(code);
-      },
-      login);
+  cloud::sendAndApply(kDeleteCommand, std::move(request), std::move(block),
+                      [=, this](const cloud::Login& login, const auto&) {
+                        const Lock lock(mutex_);
+                        ++ownChanges_;
+                        cloud::fileCache().deleteCloudDirFileList(login, {dirs, files});
+                        if (login_ == login) memory_.remove({dirs, files});
+                      });
 }
 
 void xpCloudDirBiz::moveDirFile(const cloud::DirList& dirs, const cloud::FileList& files,
@@ -116,20 +109,14 @@ void xpCloudDirBiz::moveDirFile(const cloud::DirList& dirs, const cloud::FileLis
     entry.set_src_file_name(file->file_name());
     entry.set_dst_file_name(file->file_name());
   }
-  const cloud::Login login = cloud::currentLogin();
-  xpNetService::sendRecv(
-      kMoveCommand, std::move(request),
-      [=, this, token = cloud::fileCache().ask(), block = std::move(block)](int code, const auto&) {
-        if (code == 0) {
-          const Lock lock(mutex_);
-          ++ownChanges_;
-          const cloud::Entries moved = cloud::fileCache().moveCloudDirFileList(
-              login, token, source, destination, {dirs, files});
-          if (login_ == login) memory_.move(source, destination, moved);
-        }
-        block(code);
-      },
-      login);
+  cloud::sendAndApply(
+      kMoveCommand, std::move(request), std::move(block),
+      [=, this](const cloud::Login& login, const auto&) {
+        const Lock lock(mutex_);
+        ++ownChanges_;
+        cloud::fileCache().moveCloudDirFileList(login, source, destination, {dirs, files});
+        if (login_ == login) memory_.move(source, destination, {dirs, files});
+      });
 }
 
 void xpCloudDirBiz::modifyDir(const cloud::DirPtr& from, const cloud::DirPtr& to,
@@ -157,21 +144,16 @@ void xpCloudDirBiz::modifyFile(const cloud::FilePtr& from, const cloud::FilePtr&
   Logger() << "xpCloudDirBiz::modifyFile - "
            << "fileid:" << from->file_id() << ",from:" << from->file_name()
            << ",to:" << to->file_name() << std::endl;
-  const cloud::Login login = cloud::currentLogin();
-  xpNetService::sendRecv(
-      kRenameFileCommand, std::move(request),
-      [=, token = cloud::fileCache().ask(), block = std::move(block)](int code, const auto&) {
-        if (code == 0) {
-          auto renamed = std::make_shared<FileItem>();
-          renamed->set_file_id(from->file_id());
-          renamed->set_file_name(to->file_name());
-          renamed->set_modify_time(base::clock().wallMs());
-          cloud::fileCache().updateCloudFileList(login, token, cloud::makeList<FileItem>({renamed}),
-                                                 cloud::makeList<FileItem>({from}));
-        }
-        block(code);
-      },
-      login);
+  cloud::sendAndApply(kRenameFileCommand, std::move(request), std::move(block),
+                      [=](const cloud::Login& login, const auto&) {
+                        auto renamed = std::make_shared<FileItem>();
+                        renamed->set_file_id(from->file_id());
+                        renamed->set_file_name(to->file_name());
+                        renamed->set_modify_time(base::clock().wallMs());
+                        cloud::fileCache().updateCloudFileList(login,
+                                                               cloud::makeList<FileItem>({renamed}),
+                                                               cloud::makeList<FileItem>({from}));
+                      });
 }
 
 void xpCloudDirBiz::starFile(const cloud::FileList& files, bool star, ResultBlock block) {
@@ -185,15 +167,10 @@ void xpCloudDirBiz::starFile(const cloud::FileList& files, bool star, ResultBloc
   request->set_star(star);
   Logger() << "xpCloudDirBiz::starFile - "
            << "starStatus:" << star << ",fileCount:" << files->size() << std::endl;
-  const cloud::Login login = cloud::currentLogin();
-  xpNetService::sendRecv(
-      kStarCommand, std::move(request),
-      [=, token = cloud::fileCache().ask(), block = std::move(block)](int code, const auto&) {
-        if (code == 0)
-          cloud::fileCache().updateCloudFileList(login, token, starsOf(files, star), files);
-        block(code);
-      },
-      login);
+  cloud::sendAndApply(kStarCommand, std::move(request), std::move(block),
+                      [=](const cloud::Login& login, const auto&) {
+                        cloud::fileCache().updateCloudFileList(login, starsOf(files, star), files);
+                      });
 }
 
 void xpCloudDirBiz::fetchStarInfo(const cloud::FileList& files,

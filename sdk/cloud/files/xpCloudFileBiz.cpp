@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "base/Process.h"
+#include "sdk/cloud/net/ListSync.h"
 #include "sdk/cloud/net/Logger.h"
-#include "sdk/cloud/net/xpNetService.h"
 #include "sdk/cloud/protocol/library.pb.h"
 
 namespace {
@@ -23,156 +23,150 @@ constexpr int kTimesInPage = 1000;
 /// Stored like the version of a list once that of the pictures and videos had to begin anew.
 constexpr int kLossNote = -26114;
 
-// Pages in a row that bring nothing and lead nowhere, before a list is given up.
-constexpr int kMaxEmptyPages = 3;
-
-void fail(const cloud::CategoryBlock& block, xpZelvarDataFrom source, int code) {
+void reportFailure(const cloud::CategoryBlock& block, xpZelvarDataFrom source, int code) {
   block(nullptr, nullptr, false, true, source, code);
 }
 
-/// A list that is being brought up to date, page after page.
-struct Chain {
-  cloud::Login login;
-  int category;
-  cloud::CategoryBlock block;
-  cloud::KeepBlock keep;
-  bool refresh;                 // asks for the news first
-  bool whole;                   // goes on until the service has no more
-  bool completeBefore = false;  // the cache held all there was when the chain began
-  bool hasBegunAnew = false;
-  int emptyPages = 0;
+/// What the cache lacks of a category. The caller has its files from there already.
+class CategorySync final : public cloud::ListSync<cloud::CategoryPage> {
+ public:
+  struct Call {
+    cloud::Login login;
+    int category;
+    bool refresh;  // asks for the news first
+    bool whole;    // goes on until the service has no more
+    cloud::CategoryBlock block;
+    cloud::KeepBlock keep;
+  };
+
+  explicit CategorySync(Call call) : call_(std::move(call)) {}
+
+ private:
+  void begin(bool anew) override {
+    if (anew) forgetVersion();
+    const auto use = [this, self = shared_from_this()](const cloud::ListState& state, int code) {
+      if (code != 0) return reportFailure(call_.block, xpZelvarDataFrom::database, code);
+      // Only the end of a load that has begun anew shows what is gone.
+      call_.whole |= state.isLoadedAnew();
+      const bool upward = call_.refresh && !state.version.empty();
+      const bool onlyNews = upward && (state.isComplete() || !call_.whole);
+      follow({.version = state.version, .upward = upward},
+             onlyNews ? Goal::news : (call_.whole ? Goal::all : Goal::onePage));
+    };
+    cloud::fileCache().fetchCloudFileVersion(call_.login, call_.category, use);
+  }
+
+  void forgetVersion() {
+    call_.whole = true;
+    cloud::fileCache().updateCloudFileVersion(call_.login, call_.category, "");
+    if (call_.category == kPicturesAndVideos) {
+      cloud::fileCache().updateCloudFileVersion(call_.login, kLossNote, "lost");
+    }
+  }
+
+  void request(const cloud::ListPlace& place) override {
+    Logger line;
+    beginLine(line) << ",upward:" << place.upward << ",local_version:" << place.version
+                    << std::endl;
+    xpCloudFileNetService::sendRecv(call_.login, call_.category, place.version, place.upward,
+                                    receiver());
+  }
+
+  cloud::PageEnd endOf(const cloud::CategoryPage& page) const override {
+    return {.version = page.version, .finished = page.finished(), .hasEntries = page.hasEntries()};
+  }
+
+  bool use(const std::shared_ptr<const cloud::CategoryPage>& page, const Step& step) override {
+    log(*page, step);
+    const bool upward = step.from.upward;
+    cloud::fileCache().updateCloudFileList(call_.login, call_.category, *page, step.from.version,
+                                           upward);
+    const bool more = call_.whole ? !step.isLast : upward || !page->finished();
+    const auto deliver = [=, this] {
+      call_.block(page->added, page->removed, more, step.isLast, xpZelvarDataFrom::network, 0);
+    };
+    if (!step.isLast) {
+      deliver();
+      return true;
+    }
+    cloud::fileCache().finishCloudFileLoad(call_.login, call_.category, page->version, call_.keep,
+                                           [=, this, self = shared_from_this()](int code) {
+                                             code == cloud::notSignedIn ? fail(code) : deliver();
+                                           });
+    return true;
+  }
+
+  void fail(int code) override { reportFailure(call_.block, xpZelvarDataFrom::network, code); }
 
   Logger& beginLine(Logger& line) const {
     return line << "xpCloudFileBiz::fetchFileList - "
-                << "fileType:" << category;
+                << "fileType:" << call_.category;
   }
+  void log(const cloud::CategoryPage& page, const Step& step) const {
+    Logger counts;
+    beginLine(counts) << ",addList:" << page.added->size() << ",deleteList:" << page.removed->size()
+                      << std::endl;
+    Logger outcome;
+    beginLine(outcome) << ",upward:" << step.from.upward << ",server_finish:" << page.finishFlag
+                       << ",server_version:" << page.version << std::endl;
+    Logger decision;
+    beginLine(decision);
+    if (call_.whole) decision << ",next_upward:" << step.next.upward;
+    decision << ",next_finished:" << step.isLast << std::endl;
+  }
+
+  Call call_;
 };
-using ChainPtr = std::shared_ptr<Chain>;
 
-struct Next {
-  bool upward;
-  bool finished;
+void sync(CategorySync::Call call) {
+  std::make_shared<CategorySync>(std::move(call))->start();
+}
+
+using Times = zelvar::LibPicVideoInfoListGetMsgRsp;
+using TimesBlock = std::function<void(std::shared_ptr<const Times>, int code)>;
+
+/// Only brings what is new; the caller keeps the rest.
+class TimesSync final : public cloud::ListSync<Times> {
+ public:
+  TimesSync(const cloud::Login& login, bool fromTheBeginning, TimesBlock block)
+      : login_(login), fromTheBeginning_(fromTheBeginning), block_(std::move(block)) {}
+
+ private:
+  void begin(bool anew) override {
+    if (anew) return fail(cloud::kVersionLost);
+    if (fromTheBeginning_) return follow({}, Goal::all);
+    cloud::fileCache().fetchCloudFileVersion(
+        login_, kListTimes.number,
+        [this, self = shared_from_this()](const cloud::ListState& state, int code) {
+          code == 0 ? follow({.version = state.version}, Goal::all) : fail(code);
+        });
+  }
+
+  void request(const cloud::ListPlace& place) override {
+    auto request = std::make_unique<zelvar::LibPicVideoInfoListGetMsgReq>();
+    request->set_local_version(place.version);
+    request->set_page_size(kTimesInPage);
+    xpNetService::sendRecv(kListTimes, std::move(request), receiver(), login_);
+  }
+
+  cloud::PageEnd endOf(const Times& page) const override {
+    return {.version = page.server_version(),
+            .finished = page.finish_flag() != 0,
+            .hasEntries = !page.items().empty()};
+  }
+
+  bool use(const std::shared_ptr<const Times>& page, const Step&) override {
+    cloud::fileCache().updateCloudFileVersion(login_, kListTimes.number, page->server_version());
+    block_(page, 0);
+    return true;
+  }
+
+  void fail(int code) override { block_(nullptr, code); }
+
+  const cloud::Login login_;
+  const bool fromTheBeginning_;
+  const TimesBlock block_;
 };
-
-Next nextOf(const Chain& chain, bool upward, bool serverFinished) {
-  if (!chain.whole) return {.upward = true, .finished = !upward || serverFinished};
-  if (!upward) return {.upward = false, .finished = serverFinished};
-  // The news are in. A list that was cut off goes on where it stopped.
-  return {.upward = !serverFinished || chain.completeBefore,
-          .finished = serverFinished && chain.completeBefore};
-}
-
-void requestFirstPage(const ChainPtr& chain);
-void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& state);
-
-void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
-             const xpCloudFileDBService::RequestToken& token, const cloud::CategoryPage& page) {
-  const Next next = nextOf(*chain, upward, page.finished());
-  const bool leadsNowhere = page.leadsNowhere(state.version);
-  if (leadsNowhere && !next.finished) {
-    if (++chain->emptyPages < kMaxEmptyPages) return requestPage(chain, upward, state);
-    return fail(chain->block, xpZelvarDataFrom::network, cloud::responseNotRead);
-  }
-  chain->emptyPages = 0;
-  const bool isLost = page.hasLost(state.version);
-  if (isLost && chain->category == kPicturesAndVideos) {
-    cloud::fileCache().updateCloudFileVersion(chain->login, kLossNote, "lost");
-  }
-  if (!leadsNowhere && !cloud::fileCache().updateCloudFileList(chain->login, token, chain->category,
-                                                               page, state, upward)) {
-    return requestPage(chain, upward, state);
-  }
-  Logger outcome;
-  chain->beginLine(outcome) << ",upward:" << upward << ",server_finish:" << page.finishFlag
-                            << ",server_version:" << page.version << std::endl;
-  Logger decision;
-  chain->beginLine(decision);
-  if (chain->whole) decision << ",next_upward:" << next.upward;
-  decision << ",next_finished:" << next.finished << std::endl;
-  if (isLost && !std::exchange(chain->hasBegunAnew, true)) return requestFirstPage(chain);
-  if (isLost && upward) {  // a disk that fails has kept the version
-    return fail(chain->block, xpZelvarDataFrom::network, cloud::responseNotRead);
-  }
-
-  const bool more = chain->whole ? !next.finished : upward || !page.finished();
-  const auto deliver = [=] {
-    chain->block(page.added, page.removed, more, next.finished, xpZelvarDataFrom::network, 0);
-  };
-  if (!next.finished) {
-    deliver();
-    return requestPage(chain, next.upward, {.version = page.version, .loadSince = state.loadSince});
-  }
-  cloud::fileCache().finishCloudFileLoad(
-      chain->login, chain->category, page.version, chain->keep, [=](int code) {
-        if (code == cloud::notSignedIn) return fail(chain->block, xpZelvarDataFrom::network, code);
-        deliver();
-      });
-}
-
-void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& state) {
-  Logger line;
-  chain->beginLine(line) << ",upward:" << upward << ",local_version:" << state.version << std::endl;
-  xpCloudFileNetService::sendRecv(
-      chain->login, chain->category, state.version, upward,
-      [=, token = cloud::fileCache().ask()](int code, const cloud::CategoryPage& page) {
-        if (code != 0) return fail(chain->block, xpZelvarDataFrom::network, code);
-        Logger line;
-        chain->beginLine(line) << ",addList:" << page.added->size()
-                               << ",deleteList:" << page.removed->size() << std::endl;
-        usePage(chain, upward, state, token, page);
-      });
-}
-
-/// Follows the version that is stored now.
-void requestFirstPage(const ChainPtr& chain) {
-  cloud::fileCache().fetchCloudFileVersion(
-      chain->login, chain->category, [=](const cloud::ListState& state, int code) {
-        if (code != 0) return fail(chain->block, xpZelvarDataFrom::database, code);
-        chain->completeBefore = state.isComplete();
-        // Only the end of a load that has begun anew shows what is gone.
-        chain->whole |= state.isLoadedAnew() || (state.version.empty() && chain->hasBegunAnew);
-        requestPage(chain, chain->refresh && !state.version.empty(), state);
-      });
-}
-
-/// Asks the service for what the cache lacks.
-void fetchFromNetwork(const cloud::Login& login, int category, bool refresh, bool whole,
-                      cloud::CategoryBlock block, cloud::KeepBlock keep) {
-  requestFirstPage(std::make_shared<Chain>(Chain{.login = login,
-                                                 .category = category,
-                                                 .block = std::move(block),
-                                                 .keep = std::move(keep),
-                                                 .refresh = refresh,
-                                                 .whole = whole}));
-}
-
-using TimesBlock =
-    std::function<void(std::shared_ptr<const zelvar::LibPicVideoInfoListGetMsgRsp>, int code)>;
-
-void requestTimes(const cloud::Login& login, const std::string& version, int emptyPages,
-                  const TimesBlock& block) {
-  auto request = std::make_unique<zelvar::LibPicVideoInfoListGetMsgReq>();
-  request->set_local_version(version);
-  request->set_page_size(kTimesInPage);
-  xpNetService::sendRecv(
-      kListTimes, std::move(request),
-      [=](int code, const auto& page) {
-        if (code != 0) return block(nullptr, code);
-        const std::string& reached = page->server_version();
-        const bool finished = page->finish_flag() != 0;
-        if (finished && page->items().empty() && reached.empty() && !version.empty()) {
-          return block(nullptr, xpCloudFileBiz::kVersionLost);
-        }
-        if (!finished && page->items().empty() && (reached.empty() || reached == version)) {
-          if (emptyPages + 1 == kMaxEmptyPages) return block(nullptr, cloud::responseNotRead);
-          return requestTimes(login, version, emptyPages + 1, block);
-        }
-        cloud::fileCache().updateCloudFileVersion(login, kListTimes.number, reached);
-        block(page, 0);
-        if (!finished) requestTimes(login, reached, 0, block);
-      },
-      login);
-}
 
 }  // namespace
 
@@ -188,7 +182,7 @@ void xpCloudFileBiz::fetchFileList(int category, bool refresh, Held held, Catego
         const bool askService = refresh || code != 0 || !more;
         // What was read before a failure is good; the service reports how the call ends.
         if (!files->empty()) block(files, nullptr, more, !askService, source, 0);
-        if (askService) fetchFromNetwork(login, category, refresh, false, block, keep);
+        if (askService) sync({login, category, refresh, false, block, keep});
       });
 }
 
@@ -203,17 +197,18 @@ void xpCloudFileBiz::fetchFileListRecursively(int category, uint32_t held, Categ
         Logger() << "xpCloudFileBiz::fetchFileList - "
                  << "fileType:" << category << ",addList:" << files->size() << std::endl;
         if (!files->empty()) block(files, nullptr, true, false, source, 0);
-        if (finished) fetchFromNetwork(login, category, true, true, block, keep);
+        if (finished) sync({login, category, true, true, block, keep});
       });
 }
 
 void xpCloudFileBiz::fetchStarFileList(CategoryBlock block) {
-  xpCloudFileNetService::sendRecv(
-      cloud::currentLogin(), kStarredFiles, "", true,
-      [block = std::move(block)](int code, const cloud::CategoryPage& page) {
-        if (code != 0) return fail(block, xpZelvarDataFrom::network, code);
-        block(page.added, nullptr, false, true, xpZelvarDataFrom::network, 0);
-      });
+  xpCloudFileNetService::sendRecv(cloud::currentLogin(), kStarredFiles, "", true,
+                                  [block = std::move(block)](int code, const auto& page) {
+                                    if (code != 0)
+                                      return reportFailure(block, xpZelvarDataFrom::network, code);
+                                    block(page->added, nullptr, false, true,
+                                          xpZelvarDataFrom::network, 0);
+                                  });
 }
 
 void xpCloudFileBiz::fetchFile(const cloud::FileId& id, const Dirkey& parent,
@@ -244,11 +239,7 @@ void xpCloudFileBiz::fetchPicVideoInfo(TimesBlock block) {
           block(page, code);
         };
         if (!note.version.empty() && !anew) return answer(nullptr, kVersionLost);
-        cloud::fileCache().fetchCloudFileVersion(
-            login, kListTimes.number, [=](const cloud::ListState& state, int code) {
-              if (code != 0) return answer(nullptr, code);
-              requestTimes(login, anew ? "" : state.version, 0, answer);
-            });
+        std::make_shared<TimesSync>(login, anew, answer)->start();
       });
 }
 

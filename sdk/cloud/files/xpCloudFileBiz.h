@@ -51,7 +51,7 @@ class xpCloudFileBiz {
   void fetchPicVideoInfo(
       std::function<void(std::shared_ptr<const zelvar::LibPicVideoInfoListGetMsgRsp>, int code)>
           block);
-  static constexpr int kVersionLost = -6;
+  static constexpr int kVersionLost = cloud::kVersionLost;
   /// What the service knows of the files now.
   void fetchFileInfo(
       const cloud::FileList& files,

@@ -53,15 +53,17 @@ void sendForField(const Command<Request, Response>& command, std::unique_ptr<Req
                   });
 }
 
-/// On success, `apply(login, response)` brings the phone in line before the caller hears of it.
+/// On success, `apply(login, response)` brings the phone's lists in line before the caller hears of
+/// it, unless they show a later state already.
 template <class Request, class Response, class Apply>
 void sendAndApply(const Command<Request, Response>& command, std::unique_ptr<Request> request,
                   ResultBlock block, Apply apply) {
   const Login login = currentLogin();
-  xpNetService::sendRecv(
+  xpNetService::sendChange(
       command, std::move(request),
-      [login, block = std::move(block), apply = std::move(apply)](int code, const auto& response) {
-        if (code == 0) apply(login, *response);
+      [login, block = std::move(block), apply = std::move(apply)](int code, const auto& response,
+                                                                  bool isLatest) {
+        if (code == 0 && isLatest) apply(login, *response);
         block(code);
       },
       login);

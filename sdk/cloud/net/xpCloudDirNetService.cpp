@@ -88,7 +88,7 @@ void split(const Entries& entries, const Dirkey& parent, bool logged, cloud::Lis
 
 void xpCloudDirNetService::sendRecv(const cloud::Login& login, const Dirkey& dirkey,
                                     const std::string& localVersion, bool upward,
-                                    std::function<void(int code, cloud::DirPage page)> callback) {
+                                    cloud::MessageBlock<cloud::DirPage> callback) {
   const int loadType = upward ? 0 : 1;
   auto request = std::make_unique<zelvar::DiskDirFileInfoListMsgReq>();
   request->set_dirkey(dirkey.bytes);
@@ -99,12 +99,12 @@ void xpCloudDirNetService::sendRecv(const cloud::Login& login, const Dirkey& dir
   Logger() << logName << "dirkey:" << dirkey << ",load_type:" << loadType
            << ",local_version:" << localVersion << std::endl;
 
-  xpNetService::sendRecv(
+  xpNetService::sendList(
       listDirectory, std::move(request),
       [dirkey, callback = std::move(callback)](int code, const auto& response) {
         if (code != 0) {
           Logger() << logName << "dirkey:" << dirkey << ",errorcode:" << code << std::endl;
-          return callback(code, {});
+          return callback(code, nullptr);
         }
         const bool logged = Logger().wanted();
         cloud::DirPage page{.version = response->server_version(),
@@ -115,7 +115,7 @@ void xpCloudDirNetService::sendRecv(const cloud::Login& login, const Dirkey& dir
                  << ",delete_dir_count:" << page.dirsDeleted->size()
                  << ",add_file_count:" << page.filesAdded->size()
                  << ",delete_file_count:" << page.filesDeleted->size() << std::endl;
-        callback(0, std::move(page));
+        callback(0, std::make_shared<const cloud::DirPage>(std::move(page)));
       },
       login);
 }

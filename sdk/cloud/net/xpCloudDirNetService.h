@@ -1,10 +1,9 @@
 #pragma once
 
-#include <functional>
 #include <string>
 
 #include "sdk/cloud/net/Items.h"
-#include "sdk/cloud/net/Login.h"
+#include "sdk/cloud/net/xpNetService.h"
 
 namespace cloud {
 
@@ -22,15 +21,6 @@ struct DirPage {
     return !(dirsAdded->empty() && dirsDeleted->empty() && filesAdded->empty() &&
              filesDeleted->empty());
   }
-  /// No progress for whoever asked from that version: to go on from this one would undo what there
-  /// is.
-  bool leadsNowhere(const std::string& asked) const {
-    return !finished && !hasEntries() && (version.empty() || version == asked);
-  }
-  /// The service has lost what it knew at the version that was asked from.
-  bool hasLost(const std::string& asked) const {
-    return finished && !hasEntries() && version.empty() && !asked.empty();
-  }
 };
 
 }  // namespace cloud
@@ -41,5 +31,5 @@ class xpCloudDirNetService {
   /// Upward asks for what is newer than the version, else for what follows it in the first load.
   static void sendRecv(const cloud::Login& login, const cloud::Dirkey& dirkey,
                        const std::string& localVersion, bool upward,
-                       std::function<void(int code, cloud::DirPage page)> callback);
+                       cloud::MessageBlock<cloud::DirPage> callback);
 };

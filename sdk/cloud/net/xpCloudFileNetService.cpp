@@ -14,9 +14,9 @@ constexpr int kFilePageSize = 1000;
 
 }  // namespace
 
-void xpCloudFileNetService::sendRecv(
-    const cloud::Login& login, int category, const std::string& localVersion, bool upward,
-    std::function<void(int code, cloud::CategoryPage page)> callback) {
+void xpCloudFileNetService::sendRecv(const cloud::Login& login, int category,
+                                     const std::string& localVersion, bool upward,
+                                     cloud::MessageBlock<cloud::CategoryPage> callback) {
   const int loadType = upward ? 0 : 1;
   auto request = std::make_unique<zelvar::LibInfoListGetMsgReq>();
   request->set_file_type(category);
@@ -26,10 +26,10 @@ void xpCloudFileNetService::sendRecv(
   Logger() << "xpCloudFileNetService::sendRecv - "
            << "load_type:" << loadType << ",local_version:" << localVersion << std::endl;
 
-  xpNetService::sendRecv(
+  xpNetService::sendList(
       kListCategory, std::move(request),
       [callback = std::move(callback)](int code, const auto& response) {
-        if (code != 0) return callback(code, {});
+        if (code != 0) return callback(code, nullptr);
         Logger() << "xpCloudFileNetService::sendRecv - "
                  << "finish_flag:" << response->finish_flag()
                  << ",list_count:" << response->files_size()
@@ -43,10 +43,11 @@ void xpCloudFileNetService::sendRecv(
         Logger() << "xpCloudFileNetService::sendRecv - "
                  << "add_list_count:" << added.size() << ",delete_list_count:" << removed.size()
                  << std::endl;
-        callback(0, {.version = response->server_version(),
-                     .finishFlag = response->finish_flag(),
-                     .added = cloud::makeList<zelvar::FileItem>(std::move(added)),
-                     .removed = cloud::makeList<zelvar::FileItem>(std::move(removed))});
+        callback(0, std::make_shared<const cloud::CategoryPage>(cloud::CategoryPage{
+                        .version = response->server_version(),
+                        .finishFlag = response->finish_flag(),
+                        .added = cloud::makeList<zelvar::FileItem>(std::move(added)),
+                        .removed = cloud::makeList<zelvar::FileItem>(std::move(removed))}));
       },
       login);
 }

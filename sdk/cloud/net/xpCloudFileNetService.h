@@ -1,10 +1,9 @@
 #pragma once
 
-#include <functional>
 #include <string>
 
 #include "sdk/cloud/net/Items.h"
-#include "sdk/cloud/net/Login.h"
+#include "sdk/cloud/net/xpNetService.h"
 
 namespace cloud {
 
@@ -18,13 +17,6 @@ struct CategoryPage {
 
   bool finished() const { return finishFlag != 0; }
   bool hasEntries() const { return !(added->empty() && removed->empty()); }
-  // As those of a DirPage.
-  bool leadsNowhere(const std::string& asked) const {
-    return !finished() && !hasEntries() && (version.empty() || version == asked);
-  }
-  bool hasLost(const std::string& asked) const {
-    return finished() && !hasEntries() && version.empty() && !asked.empty();
-  }
 };
 
 }  // namespace cloud
@@ -34,6 +26,5 @@ class xpCloudFileNetService {
  public:
   /// Upward asks for what is newer than the version, else for what follows it in the first load.
   static void sendRecv(const cloud::Login& login, int category, const std::string& localVersion,
-                       bool upward,
-                       std::function<void(int code, cloud::CategoryPage page)> callback);
+                       bool upward, cloud::MessageBlock<cloud::CategoryPage> callback);
 };

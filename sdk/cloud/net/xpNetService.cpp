@@ -1,5 +1,7 @@
 #include "sdk/cloud/net/xpNetService.h"
 
+#include "base/Process.h"
+#include "sdk/cloud/net/PerLogin.h"
 #include "sdk/cloud/protocol/Envelope.h"
 
 namespace {
@@ -23,13 +25,29 @@ void fillGroup(uint64_t group, uint64_t uin, zelvar::GroupInfo& info) {
   info.set_user_type(zelvar::GROUP_USER_TYPE_DEFAULT);
 }
 
+/// The revision of the service that the phone's lists show.
+using ShownRevision = cloud::PerLogin<uint64_t>;
+
+ShownRevision& shownRevision() {
+  return *base::shared<ShownRevision>();
+}
+
+/// False when the lists show a later state already. `known` was theirs when the request went out.
+bool advance(const cloud::Login& login, uint64_t known, const zelvar::RspHead& head) {
+  if (!head.has_revision()) return true;
+  return shownRevision().with(login, [&](uint64_t& shown) {
+    // Who answers with less than was known before has been put back from an older copy.
+    const bool isOlder = head.revision() < shown && head.revision() >= known;
+    if (!isOlder) shown = head.revision();
+    return !isOlder;
+  });
+}
+
 }  // namespace
 
-void xpNetService::exchange(const std::string& service, uint32_t number, const Message& request,
-                            std::shared_ptr<Message> response,
-                            std::function<void(int, std::shared_ptr<Message>)> done,
-                            const cloud::Login& login) {
-  if (!login.isCurrent()) return done(cloud::notSignedIn, nullptr);
+void xpNetService::pack(const Message& request, Exchange exchange) {
+  const cloud::Login& login = exchange.login;
+  if (!login.isCurrent()) return exchange.done(cloud::notSignedIn, nullptr, true);
 
   const std::shared_ptr<xpZelvarSDKContext> context = cloud::context();
   const std::string openId = context->getOpenID();
@@ -40,17 +58,28 @@ void xpNetService::exchange(const std::string& service, uint32_t number, const M
   const bool hasHead = head.has_token_info() || head.has_group_info();
 
   std::optional<std::string> bytes =
-      zelvar::packRequest(hasHead ? &head : nullptr, number, request);
-  if (!bytes) return done(cloud::requestNotPacked, nullptr);
+      zelvar::packRequest(hasHead ? &head : nullptr, exchange.number, request);
+  if (!bytes) return exchange.done(cloud::requestNotPacked, nullptr, true);
+  exchange.bytes = std::move(*bytes);
+  send(std::make_shared<const Exchange>(std::move(exchange)));
+}
 
-  context->sendRequest("zelvar." + service + "." + std::to_string(number), std::move(*bytes),
-                       [number, login, response = std::move(response), done = std::move(done)](
+void xpNetService::send(const std::shared_ptr<const Exchange>& exchange) {
+  cloud::context()->sendRequest(
+      exchange->command, exchange->bytes,
+      [exchange, known = shownRevision().get(exchange->login)](
+          int code, std::string_view received) { receive(exchange, known, code, received); });
+}
+
+void xpNetService::receive(const std::shared_ptr<const Exchange>& exchange, uint64_t knownRevision,
                            int code, std::string_view received) {
-                         if (!login.isCurrent()) return done(cloud::notSignedIn, nullptr);
-                         if (code != 0) return done(code, response);
-                         if (!zelvar::unpackResponse(received, number, *response)) {
-                           return done(cloud::responseNotRead, nullptr);
-                         }
-                         done(0, response);
-                       });
+  if (!exchange->login.isCurrent()) return exchange->done(cloud::notSignedIn, nullptr, true);
+  const bool isLatest = exchange->effect == Effect::none ||
+                        advance(exchange->login, knownRevision, zelvar::headOf(received));
+  if (!isLatest && exchange->effect == Effect::list) return send(exchange);
+  if (code != 0) return exchange->done(code, exchange->response, isLatest);
+  if (!zelvar::unpackResponse(received, exchange->number, *exchange->response)) {
+    return exchange->done(cloud::responseNotRead, nullptr, isLatest);
+  }
+  exchange->done(0, exchange->response, isLatest);
 }

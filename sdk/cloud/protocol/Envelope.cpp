@@ -14,7 +14,7 @@ using google::protobuf::internal::WireFormatLite;
 using google::protobuf::io::CodedInputStream;
 using google::protobuf::io::CodedOutputStream;
 
-// Fields of the outermost message, and of the request in it.
+// Fields of the outermost message, and of the request or response in it.
 constexpr int kRequestField = 1;
 constexpr int kResponseField = 2;
 constexpr int kHeadField = 1;
@@ -118,6 +118,15 @@ bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
 
 std::string packResponse(uint32_t command, const MessageLite& response) {
   return pack(kResponseField, "", command, response);
+}
+
+std::string packHead(const RspHead& head) {
+  return pack(kResponseField, "", kHeadField, head);
+}
+
+RspHead headOf(std::string_view response) {
+  RspHead head;
+  return unpack(response, kResponseField, kHeadField, head) ? head : RspHead();
 }
 
 }  // namespace zelvar

@@ -27,4 +27,9 @@ bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
                    google::protobuf::MessageLite& request);
 std::string packResponse(uint32_t command, const google::protobuf::MessageLite& response);
 
+/// The head of a response stands behind its body, or alone with a refusal.
+std::string packHead(const RspHead& head);
+/// Empty when the response has none, or is damaged.
+RspHead headOf(std::string_view response);
+
 }  // namespace zelvar

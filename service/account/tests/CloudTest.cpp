@@ -7,6 +7,7 @@
 #include "sdk/cloud/protocol/feed.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/AlbumCaller.h"
+#include "service/account/Refusal.h"
 
 namespace service {
 namespace {
@@ -179,14 +180,12 @@ TEST_F(CloudTest, ListsOfAnAccountThatWasMadeAnewAreLoadedFromTheBeginning) {
     for (const char* const name : {"1.jpg", "2.jpg", "3.jpg"}) {
       ada->addFile(ada->root(), name, name);
     }
-    const auto news = list(0);
-    EXPECT_TRUE(news.finish_flag());
-    EXPECT_EQ(news.server_version(), "");
-    request.set_local_version(news.server_version());
+    list(0);
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::versionLost));
+    request.clear_local_version();
     EXPECT_EQ(list(1).files_size(), 3);
-    const auto newTimes = listTimes();
-    EXPECT_TRUE(newTimes.finish_flag());
-    EXPECT_EQ(newTimes.server_version(), "");
+    listTimes();
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::versionLost));
     times.clear_local_version();
     EXPECT_EQ(listTimes().items_size(), 3);
   });

@@ -36,6 +36,7 @@ class AlbumLoads : public ::testing::Test, public ScriptedPhone {
     std::string ids;
     std::string version;
     bool finished = true;
+    int code = 0;
   };
 
   AlbumLoads() {
@@ -53,7 +54,7 @@ class AlbumLoads : public ::testing::Test, public ScriptedPhone {
           }
           response.set_server_version(page.version);
           response.set_finish_flag(page.finished);
-          return 0;
+          return page.code;
         });
     context->on<ShareDirFeedListMsgReq, ShareDirFeedListMsgRsp>(
         245240, [this](const auto& request, auto& response) {
@@ -69,7 +70,7 @@ class AlbumLoads : public ::testing::Test, public ScriptedPhone {
   template <class Request>
   Page nextPage(const Request& request) {
     asked.push_back((request.load_type() == 0 ? "up " : "down ") + request.local_version());
-    if (pages.empty()) return {.version = request.local_version(), .finished = false};
+    if (pages.empty()) return {.version = request.local_version()};
     const Page page = pages.front();
     pages.pop_front();
     return page;
@@ -167,22 +168,21 @@ TEST_F(AlbumLoads, AResetInsideADeliveryDropsTheOtherCallers) {
 
 TEST_F(AlbumLoads, AFolderIsPagedDownAndLaterCaughtUp) {
   context->logging = true;
-  EXPECT_THAT(listFolder({{"ab", "1", false}, {"c", "2"}}), ElementsAre("", "ab", "abc", "abc."));
+  EXPECT_THAT(listFolder({{"ab", "1", false}, {"c", "2"}}), ElementsAre("", "ab", "abc."));
   EXPECT_THAT(asked, ElementsAre("down ", "down 1"));
   EXPECT_THAT(context->log,
               Contains("xpCloudShareAlbumBiz::fetchFileListFromNetwork - dirkey:72,upward:0,"
                        "finished:0,local_version:1"));
   restart();
-  EXPECT_THAT(listFolder({{"cA", "3"}, {"d", "4"}}), ElementsAre("abc", "cb", "cbd", "cbd."));
+  EXPECT_THAT(listFolder({{"cA", "3"}, {"d", "4"}}), ElementsAre("abc", "cb", "cbd."));
   EXPECT_THAT(asked, ElementsAre("up 2", "down 3"));
-  // No entries, no end and no new version: that is not asked again.
   EXPECT_THAT(listFolder({}), ElementsAre("bcd", "bcd."));
   EXPECT_THAT(asked, ElementsAre("up 4", "down 4"));
 }
 
 TEST_F(AlbumLoads, AFolderIsLoadedAnewWhenTheServiceDoesNotKnowItsVersion) {
   listFolder({{"abc", "9"}});
-  EXPECT_THAT(listFolder({{"", ""}, {"a", "4", false}, {"d", "5"}}),
+  EXPECT_THAT(listFolder({{.code = kVersionLost}, {"a", "4", false}, {"d", "5"}}),
               ElementsAre("abc", "a", "ad", "ad."));
   EXPECT_THAT(asked, ElementsAre("up 9", "down ", "down 4"));
   restart();
@@ -214,16 +214,20 @@ TEST_F(AlbumLoads, AFailingCacheLosesNoFiles) {
 }
 
 TEST_F(AlbumLoads, ALateSingleFileDoesNotComeBackIntoItsFolder) {
-  context->on<ShareDirFileMsgReq, ShareDirFileMsgRsp>(245223, [](auto&, auto& response) {
+  bool isThere = true;
+  context->on<ShareDirFileMsgReq, ShareDirFileMsgRsp>(245223, [&](auto&, auto& response) {
     response.mutable_file()->set_file_id("a");
     response.mutable_file()->set_parent_dirkey("r");
-    return 0;
+    return isThere ? 0 : 1020;
   });
+  context->revision = 1;
   listFolder({{"ab", "1"}});
   context->holding = true;
   run([] { albums().fetchShareAlbumFile({"a"}, {"r"}, {}, [](auto&&...) {}); });
   context->holding = false;
+  context->revision = 2;
   listFolder({{"A", "2"}});
+  isThere = false;
   release(0);
   EXPECT_THAT(listFolder({}), ElementsAre("b", "b."));
 }

@@ -32,13 +32,13 @@ class FileCache : public ::testing::Test, public ScriptedPhone {
                             .finishFlag = 1,
                             .added = makeList<FileItem>(std::move(files)),
                             .removed = makeList<FileItem>()};
-    cache().updateCloudFileList(currentLogin(), cache().ask(), category, page, {}, false);
+    cache().updateCloudFileList(currentLogin(), category, page, "", false);
   }
   static void storeListing(std::vector<FilePtr> files, std::vector<DirPtr> dirs = {}) {
     DirPage page{.finished = true};
     page.filesAdded = makeList<FileItem>(std::move(files));
     page.dirsAdded = makeList<DirItem>(std::move(dirs));
-    cache().updateCloudDirFileList(currentLogin(), cache().ask(), {"root"}, page, {});
+    cache().updateCloudDirFileList(currentLogin(), {"root"}, page, "");
   }
 
   /// The names of the files that a read brings.
@@ -171,8 +171,7 @@ TEST_F(FileCache, StoresNoVersionBehindAGap) {
   };
   const auto store = [&](const std::string& since, const std::string& next) {
     run([&] {
-      cache().updateCloudDirFileList(currentLogin(), cache().ask(), {"root"}, {.version = next},
-                                     {.version = since});
+      cache().updateCloudDirFileList(currentLogin(), {"root"}, {.version = next}, since);
     });
   };
   store("", "1");
@@ -194,7 +193,7 @@ TEST_F(FileCache, ForgetsADirectoryWithItsEntries) {
   inside->set_parent_dirkey("top");
   run([&] {
     storeListing({inside, file("y", "y.doc")}, {dir("top", "root"), dir("deep", "top")});
-    cache().forgetCloudDir(currentLogin(), cache().ask(), {"top"});
+    cache().forgetCloudDir(currentLogin(), {"top"});
   });
   EXPECT_THAT(category(1), ElementsAre("y.doc"));
   size_t dirs = 9;
@@ -203,17 +202,6 @@ TEST_F(FileCache, ForgetsADirectoryWithItsEntries) {
                       [&](const DirList& found, int) { dirs = found->size(); });
   });
   EXPECT_EQ(dirs, 0u);
-}
-
-TEST_F(FileCache, AFolderThatWasShownSinceTheRequestIsNotForgotten) {
-  run([&] {
-    const auto before = cache().ask();
-    storeCategory(1, {file("1", "restored.doc")});
-    EXPECT_FALSE(cache().forgetCloudDir(currentLogin(), before, {"root"}));
-  });
-  EXPECT_THAT(category(1), ElementsAre("restored.doc"));
-  run([&] { EXPECT_TRUE(cache().forgetCloudDir(currentLogin(), cache().ask(), {"root"})); });
-  EXPECT_THAT(category(1), ElementsAre());
 }
 
 TEST_F(FileCache, AMissingFolderDoesNotTakeTheFilesOfItsSubFoldersAlong) {
@@ -227,7 +215,7 @@ TEST_F(FileCache, AMissingFolderDoesNotTakeTheFilesOfItsSubFoldersAlong) {
     storeListing({file("1", "gone.jpg")}, {moved});
     storeCategory(2, {photo});
     cache().deleteCloudDirkeyList(currentLogin(), {"moved"}, "");
-    cache().forgetCloudDir(currentLogin(), cache().ask(), {"root"});
+    cache().forgetCloudDir(currentLogin(), {"root"});
     cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet found, int) { due = found; });
   });
   EXPECT_EQ(category(2), std::vector<std::string>{"kept.jpg"});
@@ -251,74 +239,9 @@ TEST_F(FileCache, AFolderWithCachedFilesIsDueUntilItsParentNamesIt) {
     folder->set_parent_dirkey("top");
     DirPage page{.version = "1", .finished = true};
     page.dirsAdded = makeList<DirItem>({folder});
-    cache().updateCloudDirFileList(currentLogin(), cache().ask(), {"top"}, page, {});
+    cache().updateCloudDirFileList(currentLogin(), {"top"}, page, "");
   });
   EXPECT_THAT(due(), ElementsAre(Dirkey{"top"}));
-}
-
-TEST_F(FileCache, AMoveIntoAFolderThatIsKnownToBeGoneIsLookedAfter) {
-  DirkeySet due;
-  run([&] {
-    storeListing({file("1", "moved.jpg")});
-    const auto move = cache().ask();
-    EXPECT_TRUE(cache().forgetCloudDir(currentLogin(), cache().ask(), {"gone"}));
-    cache().moveCloudDirFileList(
-        currentLogin(), move, {"root"}, {"gone"},
-        {makeList<DirItem>(), makeList<FileItem>({file("1", "moved.jpg")})});
-    cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet found, int) { due = found; });
-  });
-  EXPECT_TRUE(due.contains({"gone"}));
-}
-
-TEST_F(FileCache, AConfirmedDeleteHoldsUnlessALaterPageShowsSomethingNewer) {
-  const struct {
-    bool pageAskedFirst;
-    const char* nameInPage;
-    size_t left;
-  } cases[] = {{true, "a.jpg", 0}, {true, "b.jpg", 0}, {false, "a.jpg", 0}, {false, "b.jpg", 1}};
-  for (const auto& each : cases) {
-    run([&] {
-      const auto first = cache().ask();
-      const auto second = cache().ask();
-      const CategoryPage page{.version = "",
-                              .finishFlag = 1,
-                              .added = makeList<FileItem>({file("1", each.nameInPage)}),
-                              .removed = makeList<FileItem>()};
-      EXPECT_TRUE(cache().updateCloudFileList(currentLogin(), each.pageAskedFirst ? first : second,
-                                              2, page, {}, false));
-      cache().deleteCloudDirFileList(
-          currentLogin(), each.pageAskedFirst ? second : first,
-          {makeList<DirItem>(), makeList<FileItem>({file("1", "a.jpg")})});
-    });
-    EXPECT_EQ(category(2).size(), each.left) << each.pageAskedFirst << each.nameInPage;
-  }
-}
-
-TEST_F(FileCache, AFolderIsLoadedAnewWhenACategoryTakesItsRowsOut) {
-  std::string version;
-  DirkeySet due;
-  run([&] {
-    DirPage page{.version = "7", .finished = true};
-    page.filesAdded = makeList<FileItem>({file("1", "lagging.jpg")});
-    cache().updateCloudDirFileList(currentLogin(), cache().ask(), {"root"}, page, {});
-    cache().fetchCloudFileVersion(currentLogin(), 2, [&](const ListState& state, int) {
-      const CategoryPage empty{.version = "1",
-                               .finishFlag = 1,
-                               .added = makeList<FileItem>(),
-                               .removed = makeList<FileItem>()};
-      cache().updateCloudFileList(currentLogin(), cache().ask(), 2, empty, state, false);
-      cache().finishCloudFileLoad(
-          currentLogin(), 2, "1", [](const auto& left) { EXPECT_TRUE(left.empty()); }, [](int) {});
-      cache().fetchCloudDirVersion(currentLogin(), {"root"}, [&](const ListState& dir, int) {
-        version = "<" + dir.version + ">";
-      });
-      // A sync that began before does not make up for it.
-      cache().deleteCloudDirkeyList(currentLogin(), {"root"}, "7");
-      cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet found, int) { due = found; });
-    });
-  });
-  EXPECT_EQ(version, "<>");
-  EXPECT_TRUE(due.contains({"root"}));
 }
 
 }  // namespace

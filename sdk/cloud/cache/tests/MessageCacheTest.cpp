@@ -108,11 +108,11 @@ TEST_F(MessageCache, KeepsNotesAndGroupsOfPictures) {
     const CategoryPage page{.version = "v",
                             .added = makeList<FileItem>({picture("a", 1), picture("b", 2)}),
                             .removed = makeList<FileItem>()};
-    personal().updateCloudFileList(currentLogin(), personal().ask(), 2, page, {}, false);
+    personal().updateCloudFileList(currentLogin(), 2, page, "", false);
     DiskPicGroupIDMoveMsgRsp moved;
     for (const char* id : {"a", "b", "refused"}) moved.add_files()->set_file_id(id);
     moved.mutable_files(2)->set_ret_code(1020);
-    personal().movePicToGroup(currentLogin(), personal().ask(), 7, moved);
+    personal().movePicToGroup(currentLogin(), 7, moved);
   });
   restart();
   std::vector<std::string> seen;
@@ -164,7 +164,7 @@ TEST_F(MessageCache, KeepsAlbumsWithTheirFoldersFeedAndMessages) {
     // Both were moved here; their old folder hears of it later.
     albums().updateDirFileList(currentLogin(), {"old"}, {.removed = makeList<FileItem>({file})},
                                {.removed = makeList<DirItem>({folder})}, {"", "o1"});
-    albums().updateFile(currentLogin(), response, false);
+    albums().updateFile(currentLogin(), response);
     albums().updateFeedList(currentLogin(),
                             makeList<ShareDirFeed>({feed("old", 1), feed("new", 2)}), {.to = "s1"});
     albums().updateMessageList(currentLogin(), makeList<ShareDirMessage>({message}), {.to = "m1"});

@@ -159,7 +159,7 @@ TEST_F(AlbumRequests, ALargeFolderComesInPagesAndIsCaughtUp) {
     return shown(counts);
   };
   addAsBen(0, 1200);
-  EXPECT_EQ(sizes(), "[0,500,1000,1200,1200]");
+  EXPECT_EQ(sizes(), "[0,500,1000,1200]");
   addAsBen(1200, 3);
   EXPECT_EQ(sizes(), "[1200,1203,1203]");
 }

@@ -83,8 +83,8 @@ TEST_F(ListCache, EachListLosesWhatACloudHasLostThatWasPutBack) {
   ask(&SDK::fetchFileListRecursively, picturesAndVideos);
   // It knows neither the versions nor the file that was added last.
   service->on<Request, Page>(26113, [](const Request& request, Page& page) {
+    if (!request.local_version().empty()) return cloud::kVersionLost;
     page.set_finish_flag(1);
-    if (!request.local_version().empty()) return 0;
     page.add_files()->set_file_id("1");
     page.mutable_files(0)->set_file_name("a");
     page.mutable_files(0)->set_file_type(pictures);

@@ -161,7 +161,7 @@ TEST_F(Category, ALoadThatBeginsAnewGoesOnToTheEndWhereItShowsWhatIsGone) {
   serve({{5, "v9", true}});
   whole();
   // A service that was put back from a backup does not know the version.
-  serve({{0, "", true}, {2, "v5"}, {1, "v6", true}});
+  serve({{.code = kVersionLost}, {2, "v5"}, {1, "v6", true}});
   EXPECT_THAT(page(true, 5), ElementsAre("cache +5", "service +2 -0 more", "service +1 -5 end"));
   EXPECT_THAT(asked(), ElementsAre("0 v9", "1 ", "1 v5"));
 }
@@ -169,7 +169,7 @@ TEST_F(Category, ALoadThatBeginsAnewGoesOnToTheEndWhereItShowsWhatIsGone) {
 TEST_F(Category, ALoadThatBeginsAnewGoesOnToTheEndAfterARestart) {
   serve({{5, "v9", true}});
   whole();
-  serve({{0, "", true}, {2, "v5"}, {0, "", false, {}, 1013}});
+  serve({{.code = kVersionLost}, {2, "v5"}, {.code = 1013}});
   page(true, 5);
   restart();
   kept.clear();
@@ -189,8 +189,8 @@ TEST_F(Category, APartOfACacheThatBeginsAnewDoesNotStandForTheWhole) {
 TEST_F(Category, EndsAlsoWithAPageThatHasNoVersion) {
   serve({{3, "v1"}, {2, "", true}});
   EXPECT_THAT(whole(), ElementsAre("service +3 -0 more", "service +2 -0 end"));
-  serve({{3, "v1"}, {0, "", true}, {3, "v1"}, {0, "", true}});
-  EXPECT_EQ(whole(5).back(), "service +0 -8 end");
+  serve({{3, "v1"}, {0, "", true}});
+  EXPECT_EQ(whole(5).back(), "service +0 -5 end");
 }
 
 TEST_F(Category, EndsWhenTheServiceLeadsNowhere) {
@@ -233,9 +233,9 @@ TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
   context->on<zelvar::LibPicVideoInfoListGetMsgReq, Times>(
       26114, [&](const auto& request, Times& response) {
         times.push_back(request.local_version());
-        if (request.local_version() != lost || lost.empty()) response.set_server_version("t");
+        response.set_server_version("t");
         response.set_finish_flag(1);
-        return 0;
+        return request.local_version() == lost && !lost.empty() ? kVersionLost : 0;
       });
   const auto fetch = [&] {
     int result = 1;
@@ -249,7 +249,7 @@ TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
   whole();
   EXPECT_EQ(fetch(), 0);
   // The service was put back from a backup and does not know the version.
-  serve({{0, "", true}, {2, "v5", true}});
+  serve({{.code = kVersionLost}, {2, "v5", true}});
   EXPECT_THAT(whole(), ElementsAre("cache +3 more", "service +2 -3 end"));
   EXPECT_THAT(asked(), ElementsAre("0 v9", "1 "));
   EXPECT_EQ(fetch(), xpCloudFileBiz::kVersionLost);

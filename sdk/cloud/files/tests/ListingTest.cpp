@@ -389,9 +389,9 @@ TEST_F(Walking, ForgetsTheFilesOfADirectoryThatAServicePutBackFromABackupLacks) 
   context->on<FolderRequest, FolderResponse>(
       2222, [](const FolderRequest& request, FolderResponse& response) {
         if (request.dirkey() != "root") return 1019;
-        if (request.local_version().empty()) response.set_server_version("4");
+        response.set_server_version("4");
         response.set_finish_flag(true);
-        return 0;
+        return request.local_version() == "9" ? kVersionLost : 0;
       });
   EXPECT_THAT(walked(), ElementsAre("root 0", "late 0 end"));
   EXPECT_EQ(filesNamed("a"), 0u);
@@ -523,9 +523,11 @@ TEST_F(Changing, KeepsAMovedFileWhenAnOlderResponseComesLate) {
         return 0;
       });
   const auto tree = [] { return base::shared<xpCloudDirBiz>(); };
+  context->revision = 1;
   context->holding = true;
   run([&] { tree()->fetchDirFileList({"root"}, [](auto&&...) {}); });
   context->holding = false;
+  context->revision = 2;
   moved = true;
   run([&] {
     tree()->moveDirFile(makeList<DirItem>(), makeList<FileItem>({file("new.jpg")}), {"root"},
@@ -568,8 +570,10 @@ TEST_F(Changing, DropsAFileThatLeftItsNewFolderBeforeThatWasFirstListed) {
     const std::string id = folder == "page comes first" ? "a.jpg" : "b.jpg";
     context->holding = true;
     run([&] {
+      ++context->revision;
       tree()->moveDirFile(makeList<DirItem>(), makeList<FileItem>({file(id)}), {"root"}, {folder},
                           done);
+      ++context->revision;
       tree()->fetchDirFileList({folder}, [](auto&&...) {});
     });
     ASSERT_EQ(context->held.size(), 2u);

@@ -115,6 +115,15 @@ class OtherDevice {
     cloud_.finishUpload(ask<DiskFileUploadMsgRsp>(2301, request).check_key());
   }
 
+  void deleteAFile() {
+    const DiskDirFileInfoListMsgRsp entries = list(root_);
+    if (entries.files().empty()) return;
+    DiskDirFileBatchDeleteExMsgReq request;
+    *request.add_files()->mutable_file_id() = entries.files(0).file_id();
+    request.mutable_files(0)->set_parent_dirkey(root_.bytes);
+    ask<DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+  }
+
   /// Something that a person does, anywhere in the tree.
   void work(int number) {
     const Tree all = tree();
@@ -314,6 +323,23 @@ class Story {
       EXPECT_EQ(list.ids, idsOf(files)) << "scrolled through category " << category;
     }
     phone_->lossPercent = kLossPercent;
+  }
+
+  /// A phone that has nothing yet opens a folder and some categories while another device deletes
+  /// files.
+  void loadWhileOthersDelete() {
+    machine_.kill(program_);
+    std::filesystem::remove_all(folder_ / "cache");
+    startPhone(1);
+    phone_->lossPercent = 0;
+    machine_.call(program_, [&] {
+      base::shared<xpCloudDirBiz>()->fetchDirFileList(other(1).root(), [](auto&&...) {});
+      for (const int category : {1, 3, 5}) loadCategory(category);
+    });
+    for (int i = 0; i < 12; ++i) {
+      machine_.runFor(base::Millis(machine_.random().below(400)));
+      machine_.call(service_, [&] { other(1).deleteAFile(); });
+    }
   }
 
   /// Whatever nobody opens, the walk alone brings up to date.
@@ -684,6 +710,14 @@ TEST(SyncSimulation, EndsInTheServicesStateWhateverHappensOnTheWay) {
     story.scrollThroughLists();
     story.run(15);
     story.searchAfterAWalk();
+  });
+}
+
+TEST(SyncSimulation, AFirstLoadShowsNothingThatIsDeletedMeanwhile) {
+  base::testing::forSeeds(40, [](uint64_t seed) {
+    Story story(seed);
+    story.loadWhileOthersDelete();
+    story.scrollThroughLists();
   });
 }
 

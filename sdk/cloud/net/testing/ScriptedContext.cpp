@@ -22,6 +22,11 @@ void ScriptedContext::sendRequest(const std::string& command, std::string reques
   if (const auto found = script_.find(number); found != script_.end()) {
     response = found->second(Sent(sent.back()), code);
   }
+  if (revision != 0) {
+    zelvar::RspHead head;
+    head.set_revision(revision);
+    response += zelvar::packHead(head);
+  }
   const auto deliver = [code, response = std::move(response), completion = std::move(completion)] {
     completion(code, response);
   };

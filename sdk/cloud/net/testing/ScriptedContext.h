@@ -61,6 +61,8 @@ class ScriptedContext final : public xpZelvarSDKContext {
   bool wantsLog(xpZelvarLogLevel) const override { return logging; }
   void sendRequest(const std::string& command, std::string request, Completion completion) override;
 
+  /// That of the service's data, which goes with each response; 0 for a service that tells none.
+  uint64_t revision = 0;
   uint64_t uin = 10'001;
   uint64_t loginType = 0;
   std::string openId;

@@ -149,6 +149,82 @@ TEST_F(NetService, SendsAHeadOnlyWhenThereIsSomethingToTell) {
   EXPECT_TRUE(forGroup.group_info().has_user_type());
 }
 
+/// Each step is a request of a list or a change, as the service answers it at some revision. The
+/// responses arrive in the order that `arrivals` tells.
+TEST_F(NetService, ShowsListsInTheOrderOfTheServicesStates) {
+  struct Step {
+    char kind;  // l: list, r: list that is refused, c: change, o: any other request
+    uint64_t revision;
+  };
+  const struct {
+    const char* name;
+    std::vector<Step> steps;
+    std::vector<size_t> arrivals;
+    std::vector<std::string> heard;
+  } cases[] = {
+      {"in order", {{'l', 5}, {'l', 6}}, {0, 1}, {"l5", "l6"}},
+      {"another order of one state", {{'l', 5}, {'l', 5}}, {1, 0}, {"l5", "l5"}},
+      {"an overtaken list is requested again", {{'l', 5}, {'l', 6}}, {1, 0}, {"l6", "l9"}},
+      {"so is one that was refused", {{'r', 5}, {'l', 6}}, {1, 0}, {"l6", "r9"}},
+      {"an overtaken change is too late", {{'c', 5}, {'l', 6}}, {1, 0}, {"l6", "c5 late"}},
+      {"a change overtakes a list", {{'l', 5}, {'c', 6}}, {1, 0}, {"c6", "l9"}},
+      {"what changes no list", {{'l', 5}, {'o', 6}, {'o', 4}}, {1, 2, 0}, {"o6", "o4", "l5"}},
+      {"a service that tells nothing", {{'l', 0}, {'c', 0}}, {1, 0}, {"c0", "l0"}},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    std::vector<std::string> heard;
+    machine.call(phone, [&] {
+      cloud::endLogin();
+      context->on<Request, Response>(13002, [&](const Request& request, Response& response) {
+        response.set_server_version(static_cast<int64_t>(context->revision));
+        return request.device_id() == "r" ? 1019 : 0;
+      });
+      context->holding = true;
+      for (const auto& [kind, revision] : each.steps) {
+        context->revision = revision;
+        const auto hear = [&, kind = kind](int code, const auto& response, bool isLatest) {
+          EXPECT_EQ(code, kind == 'r' ? 1019 : 0);
+          const auto shown = kind == 'r' ? context->revision : response->server_version();
+          heard.push_back(kind + std::to_string(shown) + (isLatest ? "" : " late"));
+        };
+        const auto hearList = [=](int code, const auto& response) { hear(code, response, true); };
+        const cloud::Login login = cloud::currentLogin();
+        auto request = std::make_unique<Request>();
+        request->set_device_id({kind});
+        if (kind == 'o') {
+          xpNetService::sendRecv(kFetch, std::move(request), hearList, login);
+        } else if (kind == 'c') {
+          xpNetService::sendChange(kFetch, std::move(request), hear, login);
+        } else {
+          xpNetService::sendList(kFetch, std::move(request), hearList, login);
+        }
+      }
+      context->holding = false;
+      context->revision = 9;
+      const std::vector<base::Block> held = std::exchange(context->held, {});
+      for (const size_t index : each.arrivals) held[index]();
+    });
+    machine.run();
+    EXPECT_EQ(heard, each.heard);
+  }
+}
+
+TEST_F(NetService, BelievesAServiceThatWasPutBackFromAnOlderCopy) {
+  int heard = 0;
+  for (const uint64_t revision : {70, 40, 41}) {
+    machine.call(phone, [&] {
+      context->revision = revision;
+      xpNetService::sendList(
+          kFetch, std::make_unique<Request>(), [&](int, const auto&) { ++heard; },
+          cloud::currentLogin());
+    });
+    machine.run();
+  }
+  EXPECT_EQ(heard, 3);
+  EXPECT_EQ(context->sent.size(), 3u);
+}
+
 TEST(Toolkit, FindsTheCategoryByTheExtension) {
   const std::pair<const char*, int> cases[] = {
       {"plan.DOCX", 1},   {"a.b.jpeg", 2}, {"song.flac", 3}, {"film.3gp", 4},

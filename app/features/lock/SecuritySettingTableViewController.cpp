@@ -71,12 +71,12 @@ void SecuritySettingTableViewController::viewDidLoad() {
   const bool isGabblo = ZVLoginManager::sharedInstance()->loginType() == ZVLoginType::gabblo;
   sectionCount_ = isGabblo ? kPasswordSection : std::size(kProtections);
   tableView().registerCell<SettingsTableViewCell>(kCell);
-  ZVSeparatePasswordManager::sharedManager()->pwdQuery();
 }
 
 void SecuritySettingTableViewController::viewWillAppear(bool) {
   platform::logDebug(kModuleUI, "viewWillAppear");
   tableView().reload();
+  ZVSeparatePasswordManager::sharedManager()->pwdQuery();
 }
 
 void SecuritySettingTableViewController::viewDidAppear(bool) {

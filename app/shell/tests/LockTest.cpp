@@ -6,6 +6,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/tests/ShellTest.h"
 #include "base/testing/ResourceLimit.h"
+#include "platform/events/Application.h"
 #include "platform/events/FingerprintSensor.h"
 #include "platform/ui/pages/Keys.h"
 #include "platform/ui/text/TextField.h"
@@ -177,6 +178,11 @@ TEST_F(EntryLockTest, AsksForAFingerUntilTheUserLeavesThePrompt) {
   open("zelvar://web?url=http%3A%2F%2F127.0.0.1%2F");
   driver().waitFor(kAsksForFinger);
   phone->screenshot("fingerprint");
+  phone->run([] { platform::Application::shared()->resignActive(); });  // for a call
+  driver().wait(1);
+  EXPECT_FALSE(driver().sees(kAsksForFinger));
+  phone->run([] { platform::Application::shared()->becomeActive(); });
+  driver().waitFor(kAsksForFinger);
   for (int tries = 0; tries < 3; ++tries) touch(Finger::unknown);
   driver().waitFor("指纹验证失败,请输入屏幕锁密码");
 
@@ -255,6 +261,14 @@ TEST_F(SeparatePasswordLoginTest, OnlyTheRightPasswordFinishesTheLogin) {
 
   restart();
   EXPECT_TRUE(driver().sees(kContent));
+}
+
+TEST_F(SeparatePasswordLoginTest, AResetOfTheForgottenPasswordFinishesTheLogin) {
+  driver().tap("忘记密码");
+  driver().settle();
+  world.home.run([&] { world.home.cloud().removeSeparatePassword(World::kUser); });
+  driver().tap(ui::picture("navbar_ic_back"));
+  driver().waitFor(kContent);
 }
 
 TEST_F(SeparatePasswordLoginTest, TheThirdWrongPasswordEndsTheLogin) {

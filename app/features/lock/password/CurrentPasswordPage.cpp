@@ -31,21 +31,16 @@ void CurrentPasswordPage::confirmAction() {
   const QByteArray digest = Manager::digestOf(field().text());
   const auto judged = [this, digest](const platform::Error& error) {
     if (!error) return verified(digest);
-    if (Manager::isWrongPassword(error)) return leaveIfOff([this] { countWrongPassword(); });
+    if (Manager::isWrongPassword(error)) return unlessOff([this] { countWrongPassword(); });
     setBusy(false);
     showFailure(error);
   };
   Manager::sharedManager()->pwdVerify(digest, weakly(judged));
 }
 
-void CurrentPasswordPage::leaveIfOff(std::function<void()> otherwise) {
-  const auto answered = [this, otherwise](bool isOn, const platform::Error& error) {
-    setBusy(false);
-    if (isOn || error) return otherwise();
-    ui::popTo<SecuritySettingTableViewController>(*this);
-    ZVNotification::postNotificationName(kSeparatePasswordCloseSuccess, nullptr);
-  };
-  Manager::sharedManager()->pwdQuery(weakly(answered));
+void CurrentPasswordPage::passwordIsOff() {
+  ui::popTo<SecuritySettingTableViewController>(*this);
+  ZVNotification::postNotificationName(kSeparatePasswordCloseSuccess, nullptr);
 }
 
 void CurrentPasswordPage::countWrongPassword() {
@@ -59,16 +54,6 @@ void CurrentPasswordPage::countWrongPassword() {
     Manager::resetWrongCounts();
     ZVLoginManager::sharedInstance()->logoutWithTips();
   });
-}
-
-void CurrentPasswordPage::forgetPwdAction() {
-  hasOpenedResetPage_ = true;
-  PasswordPage::forgetPwdAction();
-}
-
-void CurrentPasswordPage::viewDidAppear(bool animated) {
-  PasswordPage::viewDidAppear(animated);
-  if (std::exchange(hasOpenedResetPage_, false)) leaveIfOff([] {});
 }
 
 }  // namespace lock

@@ -8,9 +8,6 @@ namespace lock {
 /// A page that has the service verify the current separate password. The third wrong one in a row,
 /// counted across visits and restarts, signs the user out. Main thread.
 class CurrentPasswordPage : public PasswordPage {
- public:
-  void viewDidAppear(bool animated) override;
-
  protected:
   CurrentPasswordPage(Form form, ZVSeparatePasswordManager::Counter counter);
 
@@ -19,13 +16,11 @@ class CurrentPasswordPage : public PasswordPage {
 
  private:
   void confirmAction() override;
-  void forgetPwdAction() override;
-  /// Back to the list when there is no password to ask for: every entry would count as wrong.
-  void leaveIfOff(std::function<void()> otherwise);
+  /// Back to the list.
+  void passwordIsOff() override;
   void countWrongPassword();
 
   const ZVSeparatePasswordManager::Counter counter_;
-  bool hasOpenedResetPage_ = false;
 };
 
 }  // namespace lock

@@ -3,11 +3,9 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/lock/Alerts.h"
-#include "app/features/lock/password/ZVForgetSeparatePasswordViewController.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/events/Application.h"
 #include "platform/ui/layout/Pin.h"
 
 namespace {
@@ -50,16 +48,14 @@ void LoginSeparatePasswordViewController::confirmAction() {
 }
 
 void LoginSeparatePasswordViewController::didVerify(const platform::Error& error) {
+  if (Manager::isWrongPassword(error)) return unlessOff([=, this] { countWrongPassword(error); });
   setBusy(false);
-  if (!error) return completion_();
-  if (!Manager::isWrongPassword(error)) return showFailure(error);
+  error ? showFailure(error) : completion_();
+}
+
+void LoginSeparatePasswordViewController::countWrongPassword(const platform::Error& error) {
   if (++inputCount_ < kTries) return refusePassword(cloudErrorDesc(error));
   view()->endEditing();
   lock::showFinalAlert(*this, "您已输入错误密码3次，将退出登录",
                        [] { ZVLoginManager::sharedInstance()->logoutWithTips(); });
-}
-
-void LoginSeparatePasswordViewController::forgetPwdAction() {
-  platform::Application::shared()->urlOpener().open(
-      ZVForgetSeparatePasswordViewController::getURL());
 }

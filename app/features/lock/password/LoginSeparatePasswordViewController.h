@@ -16,9 +16,10 @@ class LoginSeparatePasswordViewController final : public lock::PasswordPage {
 
  private:
   void confirmAction() override;
-  void forgetPwdAction() override;
+  void passwordIsOff() override { completion_(); }
   void showBusy(bool busy) override { busy ? loadingView_->start() : loadingView_->stop(); }
   void didVerify(const platform::Error& error);
+  void countWrongPassword(const platform::Error& error);
 
   const std::function<void()> completion_;
   const std::shared_ptr<ui::Spinner> loadingView_ = std::make_shared<ui::Spinner>(Qt::white);

@@ -4,6 +4,7 @@
 #include "app/features/lock/Alerts.h"
 #include "app/features/lock/ForgetButton.h"
 #include "app/features/lock/password/ZVForgetSeparatePasswordViewController.h"
+#include "app/features/lock/password/ZVSeparatePasswordManager.h"
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shared/views/transitions/CloudTransition.h"
@@ -94,6 +95,7 @@ ui::ViewPtr PasswordPage::makeBox() {
 
 void PasswordPage::viewDidAppear(bool) {
   field().becomeFocus();
+  if (std::exchange(hasOpenedResetPage_, false)) unlessOff([] {});
 }
 
 void PasswordPage::viewWillDisappear(bool) {
@@ -126,7 +128,16 @@ void PasswordPage::showBusy(bool busy) {
   busy ? ZVMessageTip::loading("") : ZVMessageTip::hide(true);
 }
 
+void PasswordPage::unlessOff(std::function<void()> next) {
+  const auto answered = [this, next](bool isOn, const platform::Error& error) {
+    setBusy(false);
+    isOn || error ? next() : passwordIsOff();
+  };
+  ZVSeparatePasswordManager::sharedManager()->pwdQuery(weakly(answered));
+}
+
 void PasswordPage::forgetPwdAction() {
+  hasOpenedResetPage_ = true;
   displayViewController(*this, std::make_shared<ZVForgetSeparatePasswordViewController>(),
                         CloudTransitionStyle::plainPush, true);
 }

@@ -33,7 +33,8 @@ class PasswordPage : public ZVSettingBaseViewController, public ui::TextFieldDel
 
   /// Not called while a request is out.
   virtual void confirmAction() = 0;
-  virtual void forgetPwdAction();
+  /// The password has turned out to be gone, perhaps by the reset page.
+  virtual void passwordIsOff() {}
   /// Shows or hides the loading indicator.
   virtual void showBusy(bool busy);
 
@@ -45,6 +46,8 @@ class PasswordPage : public ZVSettingBaseViewController, public ui::TextFieldDel
   ui::Button& button() const { return *button_; }
   void submit();
   void setBusy(bool busy);
+  /// Asks the service first: without a password every entry counts as wrong.
+  void unlessOff(std::function<void()> next);
 
   /// An alert, after which the field gets the keyboard.
   void alertAndFocus(const QString& text, size_t index = 0);
@@ -57,11 +60,13 @@ class PasswordPage : public ZVSettingBaseViewController, public ui::TextFieldDel
 
  private:
   ui::ViewPtr makeBox();
+  void forgetPwdAction();
 
   const Form form_;
   std::vector<std::shared_ptr<ui::TextField>> fields_;
   std::shared_ptr<ui::Button> button_;
   bool isBusy_ = false;
+  bool hasOpenedResetPage_ = false;
 };
 
 }  // namespace lock

@@ -36,8 +36,10 @@ QString keyOf(Counter counter) {
                                     : "USER_SEPARATE_PASSWORD_CLOSE_VERIFY_COUNT";
 }
 
-void storeSignature(const QByteArray& signature) {
+/// The user has shown to know the password, so that the next start need not ask for it.
+void keepProof(const QByteArray& signature) {
   CloudUserDefaultsUtils::setUserObject(signature, "USER_DEFAULTS_CS_SIG");
+  users().setUser(QString::number(users().uin()), true);
 }
 
 }  // namespace
@@ -100,24 +102,26 @@ void ZVSeparatePasswordManager::pwdQuery(std::function<void(bool, const Error&)>
 }
 
 void ZVSeparatePasswordManager::didGetPwdQuery(bool isOn) {
-  if (isOn != separatePwdOpened()) {
+  const bool wasOn = separatePwdOpened();
+  if (isOn != wasOn) {
     NotificationCenter::shared()->post(kSeparatePasswordSwitched, {},
                                        QVariantMap{{"new_status", isOn}, {"old_status", !isOn}});
   }
   setSeparatePwdOpened(isOn);
-  if (!isOn) users().setUser(QString::number(users().uin()), true);
+  // One that was set elsewhere has still to be given here: the next start asks for it.
+  if (!isOn || !wasOn) users().setUser(QString::number(users().uin()), !isOn);
 }
 
 void ZVSeparatePasswordManager::pwdAdd(const QByteArray& digest, Done done) {
   const auto added = [=, this](const QByteArray& signature, const Error& error) {
-    if (error.code == kAlreadySet) setSeparatePwdOpened(true);
+    if (error.code == kAlreadySet) didGetPwdQuery(true);
     error ? findWhetherSet(digest, error, done) : didSet(signature, done);
   };
   cloud().addPassword(digest, answer(added));
 }
 
 void ZVSeparatePasswordManager::didSet(const QByteArray& signature, const Done& done) {
-  storeSignature(signature);
+  keepProof(signature);
   setSeparatePwdOpened(true);
   if (done) done({});
 }
@@ -159,7 +163,7 @@ void ZVSeparatePasswordManager::pwdModify(const QByteArray& oldDigest, const QBy
 void ZVSeparatePasswordManager::pwdVerify(const QByteArray& digest, Done done) {
   const auto verified = [this, done](const QByteArray& signature, const Error& error) {
     if (!error) {
-      storeSignature(signature);
+      keepProof(signature);
       resetWrongCounts();
     }
     if (done) done(error);

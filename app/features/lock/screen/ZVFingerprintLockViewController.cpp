@@ -12,6 +12,7 @@ constexpr auto kSwitchKey = "USER_FINGERPRINT_LOCK_IS_OPEN";
 
 Result resultOf(Outcome outcome) {
   if (outcome == Outcome::accepted) return Result::accepted;
+  if (outcome == Outcome::systemCancel) return Result::interrupted;
   const bool hasLeft = outcome == Outcome::userCancel || outcome == Outcome::userFallback;
   return hasLeft ? Result::left : Result::failed;
 }
@@ -33,9 +34,9 @@ void ZVFingerprintLockViewController::setOpenFingerprintLockOn(bool on) {
 std::shared_ptr<desk::FingerprintPrompt> ZVFingerprintLockViewController::showFingerpointAlert(
     ui::Weak<ZVFingerprintLockDelegate> delegate) {
   const auto reply = [delegate](Outcome outcome) {
-    const auto receiver = delegate.lock();
-    if (!receiver || outcome == Outcome::systemCancel) return;
-    receiver->didFinishedFingerprintUnlock(resultOf(outcome));
+    if (const auto receiver = delegate.lock()) {
+      receiver->didFinishedFingerprintUnlock(resultOf(outcome));
+    }
   };
   return desk::FingerprintPrompt::show("请将手指放在 HOME 键上进行解锁", "  直接输入密码  ", reply);
 }

@@ -8,10 +8,14 @@ class FingerprintPrompt;
 
 class ZVFingerprintLockDelegate {
  public:
-  enum class Result { accepted = 1, left = 2, failed = 3 };
+  enum class Result {
+    accepted = 1,
+    left = 2,
+    failed = 3,
+    interrupted,  // by the system, for instance for a call
+  };
 
   virtual ~ZVFingerprintLockDelegate() = default;
-  /// Not called when the system has taken the prompt away.
   virtual void didFinishedFingerprintUnlock(Result result) = 0;
 };
 

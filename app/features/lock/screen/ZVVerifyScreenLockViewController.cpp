@@ -95,6 +95,8 @@ void ZVVerifyScreenLockViewController::didFinishedFingerprintUnlock(Result resul
       return ZVMessageTip::warnning("切换到数字屏幕锁,请继续输入密码解锁");
     case Result::failed:
       return ZVMessageTip::warnning("指纹验证失败,请输入屏幕锁密码");
+    case Result::interrupted:
+      return checkZVFingerLock();  // else once the app is active again
   }
 }
 

@@ -122,6 +122,10 @@ TEST_F(SeparatePasswordTest, IsTurnedOnChangedAndTurnedOff) {
   driver.pressReturn();
   driver.waitFor("独立密码修改成功");
   EXPECT_TRUE(serviceAccepts("second"));
+  phone.restart();
+  EXPECT_TRUE(phone.isSignedIn()) << "this phone has set it";
+  openList();
+  tap("独立密码");
 
   driver.wait(3);
   tap("关闭独立密码");
@@ -165,10 +169,13 @@ TEST_F(SeparatePasswordTest, FollowsAnotherClient) {
   setAtService("again");
   openList();
   EXPECT_TRUE(driver.sees("已开启"));
+  phone.restart();
+  EXPECT_FALSE(phone.isSignedIn()) << "this phone has never been given that password";
 }
 
 TEST_F(SeparatePasswordTest, TheThirdWrongOneSignsOutAlsoAcrossRestarts) {
-  setAtService("secret");
+  phone.run([] { Manager::sharedManager()->pwdAdd(Manager::digestOf("secret"), {}); });
+  driver.wait(1);
   for (const char* const alert : {"密码错误", kLastTry, "已输入错误密码3次,将重新登录"}) {
     open("关闭独立密码");
     enter("wrong");

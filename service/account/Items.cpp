@@ -72,7 +72,7 @@ void fill(const Account& account, const Entry& picture, zelvar::PictureDetailIte
   item.set_file_id(picture.key);
   item.set_file_name(picture.name);
   if (media.taken_time() > 0) item.set_take_time(dayAndTime(media.taken_time()));
-  if (const Place* place = placeOf(media)) item.set_take_poi(place->name);
+  if (const Place* place = placeOf(media)) item.set_take_poi(std::string(place->name));
   if (media.width() > 0) item.set_dimension(base::format("%u*%u", media.width(), media.height()));
 }
 

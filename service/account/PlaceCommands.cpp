@@ -11,14 +11,16 @@ namespace service {
 namespace {
 
 constexpr int kMostPlaces = 20;
+constexpr int kMostFound = 200;
 
 void addPlace(const Place& place, zelvar::PoiInfoMsg& to) {
   auto& address = *to.add_addrs();
-  address.set_poi_id(place.id);
-  address.set_name(place.name);
-  address.set_city_name(place.city);
+  address.set_poi_id(std::string(place.id));
+  address.set_name(std::string(place.name));
+  // Clients join the names.
+  if (place.city != place.name) address.set_city_name(std::string(place.city));
   address.set_nation_name(place.nation);
-  address.set_addr(std::string(place.nation) + place.city + place.name);
+  address.set_addr(place.nation + std::string(place.city));
 }
 
 void findPlaces(Account&, const zelvar::GetPoiInfoByLongLatMsgReq& request,
@@ -32,15 +34,18 @@ void findPlaces(Account&, const zelvar::GetPoiInfoByLongLatMsgReq& request,
       addPlace(*known, info);
       continue;
     }
-    for (const Place* place : placesNear(position.longitude(), position.latitude())) {
-      if (info.addrs_size() < count) addPlace(*place, info);
+    for (const Place* city : citiesNear(position.longitude(), position.latitude())) {
+      if (info.addrs_size() < count) addPlace(*city, info);
     }
   }
 }
 
 void searchPlaces(Account&, const zelvar::PoiSearchByWordMsgReq& request,
                   zelvar::PoiSearchByWordMsgRsp& reply) {
-  for (const Place* place : placesNamed(request.text())) addPlace(*place, *reply.mutable_poi());
+  zelvar::PoiInfoMsg& found = *reply.mutable_poi();
+  for (const Place* city : citiesNamed(request.text())) {
+    if (found.addrs_size() < kMostFound) addPlace(*city, found);
+  }
 }
 
 void setPlace(Account& account, const zelvar::LibBatchModEventIDMsgReq& request,
@@ -55,8 +60,8 @@ void setPlace(Account& account, const zelvar::LibBatchModEventIDMsgReq& request,
 }
 
 /// The newest picture of each city, by its key.
-std::map<std::string, std::string> newestByCity(Account& account) {
-  std::map<std::string, std::string> cities;
+std::map<std::string_view, std::string> newestByCity(Account& account) {
+  std::map<std::string_view, std::string> cities;
   account.tree.eachFile(account.user, FileKind::picture, [&](const FileFacts& picture) {
     if (const Place* place = placeOf(mediaOf(picture))) cities.emplace(place->city, picture.key);
   });
@@ -70,7 +75,7 @@ void listTags(Account& account, const zelvar::GetTagListMsgReq&, zelvar::GetTagL
   for (const auto& [city, picture] : newestByCity(account)) {
     auto& tag = *group.add_tags();
     tag.set_tag_id(++number);
-    tag.set_tag_name(city);
+    tag.set_tag_name(std::string(city));
     fill(account, account.tree.file(account.user, picture), *tag.mutable_cover_pic());
   }
   reply.set_extra_20(static_cast<uint32_t>(number));

@@ -1,14 +1,22 @@
 #include "service/account/Places.h"
 
+#include <unicode/locid.h>
+
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
-#include <string>
+#include <unordered_map>
+
+#include "service/account/CityTable.h"
 
 namespace service {
 namespace {
 
-constexpr Place kPlaces[] = {
+constexpr double kFarthestKm = 30;
+constexpr double kKmPerDegree = 111.2;
+
+const Place kSights[] = {
     {"p1", "天安门广场", "北京", "中国", 116.397, 39.908},
     {"p2", "颐和园", "北京", "中国", 116.275, 39.999},
     {"p3", "外滩", "上海", "中国", 121.490, 31.240},
@@ -24,49 +32,71 @@ constexpr Place kPlaces[] = {
     {"p13", "悉尼歌剧院", "悉尼", "澳大利亚", 151.215, -33.857},
 };
 
-/// The cosine of the angle between two points of the globe: greater is nearer.
-double nearness(const Place& place, double longitude, double latitude) {
-  constexpr double kDegree = std::numbers::pi / 180;
-  return std::sin(place.latitude * kDegree) * std::sin(latitude * kDegree) +
-         std::cos(place.latitude * kDegree) * std::cos(latitude * kDegree) *
-             std::cos((place.longitude - longitude) * kDegree);
+std::string chineseNameOf(const char* nation) {
+  icu::UnicodeString name;
+  std::string text;
+  return icu::Locale("", nation).getDisplayCountry("zh", name).toUTF8String(text);
 }
 
-template <class Test>
-std::vector<const Place*> placesWith(Test test) {
-  std::vector<const Place*> found;
-  for (const Place& place : kPlaces) {
-    if (test(place)) found.push_back(&place);
-  }
-  return found;
+/// From south to north.
+const std::vector<Place>& cities() {
+  static const std::vector<Place> all = [] {
+    std::map<std::string_view, std::string> nations;
+    std::vector<Place> made;
+    for (const auto& [id, name, nation, longitude, latitude, thousands] : city_table::kCities) {
+      std::string& nationName = nations[nation];
+      if (nationName.empty()) nationName = chineseNameOf(nation);
+      made.push_back({id, name, name, nationName, longitude, latitude, thousands});
+    }
+    return made;
+  }();
+  return all;
 }
 
 }  // namespace
 
-std::vector<const Place*> placesNear(double longitude, double latitude) {
-  std::vector<const Place*> found = placesWith([](const Place&) { return true; });
-  std::ranges::sort(found, std::greater(),
-                    [&](const Place* place) { return nearness(*place, longitude, latitude); });
+std::vector<const Place*> citiesNear(double longitude, double latitude) {
+  constexpr double kDegrees = kFarthestKm / kKmPerDegree;
+  const double kmPerDegreeEast = kKmPerDegree * std::cos(latitude * std::numbers::pi / 180);
+  std::vector<std::pair<double, const Place*>> found;
+  for (auto city = std::ranges::lower_bound(cities(), latitude - kDegrees, {}, &Place::latitude);
+       city != cities().end() && city->latitude < latitude + kDegrees; ++city) {
+    const double east = (city->longitude - longitude) * kmPerDegreeEast;
+    const double km = std::hypot(east, (city->latitude - latitude) * kKmPerDegree);
+    if (km <= kFarthestKm) found.emplace_back(km / std::sqrt(city->thousands), &*city);
+  }
+  std::ranges::sort(found);
+  std::vector<const Place*> likeliestFirst;
+  for (const auto& [distance, city] : found) likeliestFirst.push_back(city);
+  return likeliestFirst;
+}
+
+std::vector<const Place*> citiesNamed(std::string_view text) {
+  std::vector<const Place*> found;
+  for (const Place& city : cities()) {
+    const bool isNamed = (city.nation + std::string(city.name)).find(text) != std::string::npos;
+    if (isNamed) found.push_back(&city);
+  }
+  std::ranges::stable_sort(found, std::greater(), &Place::thousands);
   return found;
 }
 
-std::vector<const Place*> placesNamed(std::string_view text) {
-  return placesWith([&](const Place& place) {
-    return (std::string(place.nation) + place.city + place.name).find(text) != std::string::npos;
-  });
-}
-
 const Place* findPlace(std::string_view id) {
-  const auto found = placesWith([&](const Place& place) { return place.id == id; });
-  return found.empty() ? nullptr : found.front();
+  static const auto all = [] {
+    std::unordered_map<std::string_view, const Place*> made;
+    for (const Place& sight : kSights) made.emplace(sight.id, &sight);
+    for (const Place& city : cities()) made.emplace(city.id, &city);
+    return made;
+  }();
+  const auto found = all.find(id);
+  return found == all.end() ? nullptr : found->second;
 }
 
 const Place* placeOf(const zelvar::FileExtInfo& media) {
   if (const Place* chosen = findPlace(media.event_id())) return chosen;
   if (media.longitude() == 0 && media.latitude() == 0) return nullptr;
-  return std::ranges::max_element(kPlaces, {}, [&](const Place& place) {
-    return nearness(place, media.longitude(), media.latitude());
-  });
+  const std::vector<const Place*> near = citiesNear(media.longitude(), media.latitude());
+  return near.empty() ? nullptr : near.front();
 }
 
 }  // namespace service

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -7,22 +8,27 @@
 
 namespace service {
 
-/// A place that pictures can be taken at.
+/// A place that pictures can be taken at: one of the world's larger cities, or a sight in one that
+/// a user chose while the cloud still offered some.
 struct Place {
-  const char* id;
-  const char* name;
-  const char* city;
-  const char* nation;
+  std::string_view id;
+  std::string_view name;
+  std::string_view city;
+  std::string nation;
   double longitude;
   double latitude;
+  /// Of people.
+  int thousands = 0;
 };
 
-/// The few places that this cloud knows, the nearest first.
-std::vector<const Place*> placesNear(double longitude, double latitude);
-std::vector<const Place*> placesNamed(std::string_view text);
+/// The cities around a position, the likeliest first: a large one reaches farther than its suburbs.
+/// None when it lies far from all.
+std::vector<const Place*> citiesNear(double longitude, double latitude);
+/// The largest first.
+std::vector<const Place*> citiesNamed(std::string_view text);
 /// Null for an unknown id.
 const Place* findPlace(std::string_view id);
-/// The one that the user chose, else the nearest to where the picture was taken, else null.
+/// The one that the user chose, else the city where the picture was taken, else null.
 const Place* placeOf(const zelvar::FileExtInfo& media);
 
 }  // namespace service

@@ -7,6 +7,8 @@
 
 namespace {
 
+const QString kHasCities = QStringLiteral("hasCities");
+
 QString keyOf(const ZelvarFile& file) {
   const ZelvarGPSPtr position = file.gps();
   return position && !position->poi_id().isEmpty() ? position->poi_id() : file.fid();
@@ -18,7 +20,10 @@ const std::shared_ptr<PlaceCache>& PlaceCache::shared() {
   return base::shared<PlaceCache>();
 }
 
-PlaceCache::PlaceCache() : poiCacheDict_(ZVFileManager::poiLocalStorageDictionary<ZelvarPOI>()) {}
+PlaceCache::PlaceCache() : poiCacheDict_(ZVFileManager::poiLocalStorageDictionary<ZelvarPOI>()) {
+  // What was kept before has the nearest of a few sights, however far.
+  if (!poiCacheDict_.contains(kHasCities)) poiCacheDict_ = {{kHasCities, true}};
+}
 
 QString PlaceCache::poiStringWithFile(const ZelvarFile& file) {
   const QString key = keyOf(file);

@@ -40,18 +40,21 @@ TEST_F(PhotoJourney, APlaceChangedOnTheInformationPageShowsThereAndInTheTab) {
   });
   driver.wait(3);
   tap("照片");
-  driver.waitFor("中国 杭州 西湖");
+  driver.waitFor("中国 杭州");
   tap("文件");
   tap("lake.jpg");  // a folder's listing carries no position
   tap(ui::picture("navbar_ic_more_cd"));
   tap("图片信息");
   tap("拍摄地点");
-  tap("外滩");
+  tap("搜索地点");
+  driver.type("上海");
+  driver.wait(3);
+  tap("中国上海");
   EXPECT_TRUE(driver.sees("拍摄地点"));
-  EXPECT_TRUE(driver.sees("中国 上海 外滩"));
+  EXPECT_TRUE(driver.sees("中国 上海"));
   for (int page = 0; page < 2; ++page) tap(ui::picture("navbar_ic_back"));
   tap("照片");
-  EXPECT_TRUE(driver.sees("中国 上海 外滩"));
+  EXPECT_TRUE(driver.sees("中国 上海"));
 }
 
 TEST_F(PhotoJourney, TheBackupsHistoryShowsAPhotoThatHasLeftThePhone) {

@@ -118,11 +118,11 @@ TEST_F(RecentTabTest, TheSearchFindsThePlacesOfThePhotosTab) {
   tap("照片");
   tap("最近");
   tap("搜索");
-  driver.type("西湖");
+  driver.type("杭州");
   driver.wait(2);
-  EXPECT_TRUE(driver.sees("位置包含\"西湖\"的照片"));
+  EXPECT_TRUE(driver.sees("位置包含\"杭州\"的照片"));
   tap("共5张 >");
-  EXPECT_TRUE(driver.sees("西湖"));
+  EXPECT_TRUE(driver.sees("杭州"));
   EXPECT_FALSE(driver.sees("取消"));
 }
 

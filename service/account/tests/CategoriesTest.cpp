@@ -159,11 +159,37 @@ TEST_F(CategoriesTest, StarredFilesComeAllAtOnce) {
   });
 }
 
+TEST_F(CategoriesTest, PicturesHaveThePlaceWhereTheyWereTaken) {
+  steps([this] {
+    const struct {
+      const char* where;
+      double longitude;
+      double latitude;
+      const char* city;
+    } kShots[] = {
+        {"a suburb of Zurich", 8.50, 47.42, "苏黎世"},
+        {"Paris, nearer to the middle of a suburb", 2.27, 48.85, "巴黎"},
+        {"Monza, a city beside Milan", 9.27, 45.58, "蒙扎"},
+        {"a village in the Alps", 10.05, 46.60, ""},
+        {"the Atlantic", -40, 30, ""},
+    };
+    for (const auto& [where, longitude, latitude, city] : kShots) {
+      zelvar::GetPoiInfoByLongLatMsgReq request;
+      request.set_poi_count(1);
+      auto& position = *request.add_positions();
+      position.set_longitude(longitude);
+      position.set_latitude(latitude);
+      const auto places = ada->ask<zelvar::GetPoiInfoByLongLatMsgRsp>(243600, request).pois(0);
+      EXPECT_EQ(places.addrs().empty() ? "" : places.addrs(0).name(), city) << where;
+    }
+  });
+}
+
 TEST_F(CategoriesTest, PicturesAreFoundByPlace) {
   steps([this] {
     zelvar::FileExtInfo media;
     media.set_longitude(2.3);
-    media.set_latitude(48.9);
+    media.set_latitude(48.86);
     media.set_taken_time(1'750'000'000'000);
     const std::string id = ada->addFile(ada->root(), "tower.jpg", "tower", media);
     zelvar::SearchMsgReq search;

@@ -313,7 +313,7 @@ const std::vector<Action>& allActions() {
        .steps = {kEdit, kUnchecked, "设为封面", "确定"}, .says = "封面设置成功"},
       {"HideFromRecent", "27072", aFile, kRecent, {kRowMenu, "隐藏", "隐藏"}, {}, "old.txt"},
       {.name = "EditPlace", .command = "26500", .prepare = aPictureOfAPlace, .place = kFiles,
-       .steps = {kRowMenu, "图片信息", "拍摄地点", "大本钟"}, .says = "修改成功"},
+       .steps = {kRowMenu, "图片信息", "拍摄地点", "布洛涅-比扬古"}, .says = "修改成功"},
       {"StarNote", "14009", aNote, kNotes, {kRowMenu, "收藏"}, "Old", {}, &kStarredNotes},
       {"DeleteNote", "14002", aNote, kNotes,
        {kRowMenu, "删除", "删除1条笔记"}, {}, "Old"},

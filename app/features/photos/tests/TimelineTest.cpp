@@ -29,8 +29,8 @@ using ::testing::ElementsAre;
 
 constexpr samples::Place kLake{30.246, 120.144};
 constexpr samples::Place kBund{31.240, 121.490};
-constexpr const char* kLakeName = "中国 杭州 西湖";
-constexpr const char* kBundName = "中国 上海 外滩";
+constexpr const char* kLakeName = "中国 杭州";
+constexpr const char* kBundName = "中国 上海";
 const ui::Target kEdit = ui::picture("navbar_ic_check");
 
 /// By the phone's clock, as the titles are.
@@ -274,7 +274,8 @@ TEST_F(PhotosTab, ChangesAPlaceOnlyWhenTheServiceAgrees) {
   open();
   editPlaceOf(3, 0);
   phone.screenshot("place-editor");
-  EXPECT_LT(driver.frameOf("西湖").top(), driver.frameOf("外滩").top());
+  EXPECT_TRUE(driver.sees("中国杭州"));
+  EXPECT_FALSE(driver.sees("中国上海")) << "nobody took it there";
   tap("搜索地点");
   driver.type("月球");
   driver.waitFor("没有找到相关地点");
@@ -285,21 +286,21 @@ TEST_F(PhotosTab, ChangesAPlaceOnlyWhenTheServiceAgrees) {
   driver.erase(2);
   driver.type("巴黎");
   rest();
-  EXPECT_FALSE(driver.sees("西湖"));
+  EXPECT_FALSE(driver.sees("中国杭州"));
 
   world.refuse("26500");
-  tap("埃菲尔铁塔");
+  tap("法国巴黎");
   EXPECT_TRUE(phone.get([&] { return tab->sectionObjectsForPoi("巴黎").empty(); }));
-  tap("埃菲尔铁塔");
+  tap("法国巴黎");
   EXPECT_THAT(shown(), ElementsAre("d", "c", "b", "a"));
-  for (const char* text : {"法国 巴黎 埃菲尔铁塔", kLakeName}) EXPECT_TRUE(driver.sees(text));
+  for (const char* text : {"法国 巴黎", kLakeName}) EXPECT_TRUE(driver.sees(text));
 
   editPlaceOf(1, 0);  // it has no position
   EXPECT_TRUE(driver.sees("输入名称，搜索拍摄地点"));
   world.home.access().faults().add({.value = 3000});
   driver.type("巴黎");
   driver.waitFor("加载中...", 1);
-  driver.waitFor("埃菲尔铁塔");
+  driver.waitFor("法国巴黎");
 }
 
 TEST_F(PhotosTab, TheListOfAPlaceFollowsTheTimeline) {
@@ -315,7 +316,10 @@ TEST_F(PhotosTab, TheListOfAPlaceFollowsTheTimeline) {
   driver.tap(QPointF(40, 150));
   tap(ui::picture("navbar_ic_more_cd"));
   tap("修改地点");
-  tap("外滩");
+  tap("搜索地点");
+  driver.type("上海");
+  rest();
+  tap("中国上海");
   EXPECT_THAT(shown(), ElementsAre("a"));
 }
 

@@ -246,7 +246,7 @@ TEST_F(AlbumRequests, CommentAndLikeButForNoStranger) {
       {"fetchShareAlbumFeedComment", [&] { return ask(&SDK::fetchShareAlbumFeedComment, post); },
        "[] no ok", "[] no E-3"},
       {"fetchShareAlbumPOI", [&] { return ask(&SDK::fetchShareAlbumPOI, ZelvarGPSList{here}); },
-       "[西湖] ok", "[西湖] ok"},
+       "[杭州] ok", "[杭州] ok"},
   });
 }
 

@@ -200,11 +200,11 @@ TEST_F(DiskRequests, FindPlacesAndTagsButForNoStranger) {
   shore->setLongitude(120.14);
   shore->setLatitude(30.25);
   check({
-      {"fetchPOI", [&] { return ask(&SDK::fetchPOI, ZelvarGPSList{shore}); }, "[西湖] ok",
+      {"fetchPOI", [&] { return ask(&SDK::fetchPOI, ZelvarGPSList{shore}); }, "[杭州] ok",
        "[] E190013"},
-      {"fetchNearbyPOI", [&] { return ask(&SDK::fetchNearbyPOI, shore); }, "[西湖,外滩,*] ok",
+      {"fetchNearbyPOI", [&] { return ask(&SDK::fetchNearbyPOI, shore); }, "[杭州] ok",
        "[] E190013"},
-      {"searchPOI", [&] { return ask(&SDK::searchPOI, QString("北京")); }, "[天安门广场,颐和园] ok",
+      {"searchPOI", [&] { return ask(&SDK::searchPOI, QString("北京")); }, "[北京] ok",
        "[] E190013"},
       {"modifyPOI", [&] { return ask(&SDK::modifyPOI, tower, ZelvarFileList{lake}); }, "ok",
        "E190013"},

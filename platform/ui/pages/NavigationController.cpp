@@ -196,11 +196,16 @@ void NavigationController::showItem(ViewController& page, bool animated, bool fo
 
 void NavigationController::moveBars(bool animated) {
   if (!isViewLoaded()) return;
-  const auto move = [this] {
-    placeBars();
+  const auto movePage = [this] {
     if (!topPage()) return;
     place(*topPage());
     topPage()->view()->layoutNow();
+  };
+  // A page that only arrives has no earlier layout to grow out of.
+  if (topPage() && !topPage()->view()->window()) movePage();
+  const auto move = [&] {
+    placeBars();
+    movePage();
   };
   animated ? animate(0.25, move) : move();
 }

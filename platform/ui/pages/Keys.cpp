@@ -7,7 +7,6 @@
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
-#include "platform/ui/pages/PageController.h"
 #include "platform/ui/pages/TopPage.h"
 #include "platform/ui/text/TextInput.h"
 #include "platform/ui/touch/TouchRouter.h"
@@ -190,11 +189,16 @@ bool scroll(ScrollKey key) {
   if (key == home || key == end) {
     touches.wheelEnd();
     if (view->isPaging()) {
-      auto* const pages = dynamic_cast<PageController*>(view->nearestController());
+      auto* const pages = dynamic_cast<Paged*>(view->nearestController());
       return pages && pages->turnToEnd(key == home);
     }
-    view->setOffset(
-        {view->offset().x(), (isBack ? view->smallestOffset() : view->largestOffset()).y()});
+    QPointF target(view->offset().x(),
+                   (isBack ? view->smallestOffset() : view->largestOffset()).y());
+    // As after a drag: a list that comes in pages loads the next one.
+    if (const auto delegate = view->delegate().lock()) {
+      delegate->willEndDragging(*view, way, target);
+    }
+    view->setOffset(target);
     return true;
   }
   const double page = view->height() - view->inset().top() - view->inset().bottom() - kLine;

@@ -28,6 +28,14 @@ class Refreshable {
   virtual void refresh() = 0;
 };
 
+/// Shows pages side by side.
+class Paged {
+ public:
+  virtual ~Paged() = default;
+  /// Shows the first page or the last. False when there is none.
+  virtual bool turnToEnd(bool first) = 0;
+};
+
 enum class ScrollKey { up, down, left, right, pageUp, pageDown, home, end };
 
 /// Esc: closes the popup or cancels the alert, else presses the page's button that cancels or leads

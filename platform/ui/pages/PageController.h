@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/ui/lists/ScrollView.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/pages/ViewController.h"
 
 namespace ui {
@@ -20,7 +21,7 @@ class PageSource {
 
 /// Pages that are turned by dragging, across or upright. Neighbours are asked for when a drag
 /// begins and are told of their appearance as in any other container.
-class PageController : public ViewController, public ScrollDelegate {
+class PageController : public ViewController, public ScrollDelegate, public Paged {
  public:
   explicit PageController(bool upright = false, double gap = 0);
 
@@ -28,7 +29,7 @@ class PageController : public ViewController, public ScrollDelegate {
   ViewController* page() const { return current_.get(); }
   void setPage(PagePtr page, bool forward = true, bool animated = false);
   /// As the user's turn, at once; false when the source has no such page.
-  bool turnToEnd(bool first);
+  bool turnToEnd(bool first) override;
   ScrollView& scrollView() { return *scroll_; }
 
   void viewDidLoad() override;

@@ -64,14 +64,17 @@ void Reader::parsed(PDFReader::State state, int pageCount) {
 }
 
 void Reader::showInputPDFPasswordAlert() {
-  const auto alert = ui::Alert::make("该PDF文档已被加密");
+  const auto alert =
+      ui::Alert::make("该PDF文档已被加密", hasTriedPassword_ ? "密码错误，请重新输入" : QString());
   alert->setTag(kPasswordAlertTag);
   const auto field = alert->addTextField("请输入密码进行解密", true);
   alert->addCancel("取消", weakly([this] {
                      if (ui::NavigationController* stack = navigationController()) stack->pop(true);
                    }));
-  alert->addButton("确定", ui::AlertButton::normal,
-                   weakly([this, field] { reloadContents(field->text()); }));
+  alert->addButton("确定", ui::AlertButton::normal, weakly([this, field] {
+                     hasTriedPassword_ = true;
+                     reloadContents(field->text());
+                   }));
   alert->setGone(weakly([this](int) { isQuestionGone_ = true; }));
   alert->show(this);
 }
@@ -145,6 +148,13 @@ void Reader::loadContentPages() {
 void Reader::switchCurrentPageZoom() {
   const auto page = contentPageViews_.find(currentPageIndex_);
   if (page != contentPageViews_.end()) page->second->switchZoom();
+}
+
+bool Reader::turnToEnd(bool first) {
+  if (pageCount_ == 0) return false;
+  pageScrollView_->setOffset({first ? 0 : (pageCount_ - 1) * pageScrollView_->width(), 0});
+  saveContentOffsetUtils_->saveContentOffset();
+  return true;
 }
 
 void Reader::showPageNumber() {

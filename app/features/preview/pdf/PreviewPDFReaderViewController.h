@@ -5,6 +5,7 @@
 #include "app/features/preview/SaveContentOffsetUtils.h"
 #include "app/features/preview/pdf/PDFContentView.h"
 #include "platform/foundation/queues/DelayedCalls.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/view/Label.h"
 
@@ -12,6 +13,7 @@
 /// time. Main thread.
 class PreviewPDFReaderViewController final : public ui::ViewController,
                                              public ui::ScrollDelegate,
+                                             public ui::Paged,
                                              public SaveContentOffsetUtilsDelegate {
  public:
   /// `broken` is called when the file is no readable PDF.
@@ -20,6 +22,7 @@ class PreviewPDFReaderViewController final : public ui::ViewController,
   /// Opens the document, and asks for its password if it has one. The view must have its size.
   void reloadContents(const QString& password = {});
   void switchCurrentPageZoom();
+  bool turnToEnd(bool first) override;
 
   void viewDidLoad() override;
   void viewDidAppear(bool animated) override;
@@ -44,6 +47,7 @@ class PreviewPDFReaderViewController final : public ui::ViewController,
   const std::shared_ptr<ui::Label> toast_;
   std::map<int, std::shared_ptr<PDFContentView>> contentPageViews_;
   bool isQuestionGone_ = false;
+  bool hasTriedPassword_ = false;
   int pageCount_ = 0;
   int currentPageIndex_ = 0;
   platform::DelayedCalls calls_;

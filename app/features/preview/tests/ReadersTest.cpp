@@ -206,6 +206,11 @@ TEST_F(PDFPages, TurnZoomAndReopenWhereTheyWere) {
   EXPECT_EQ(square(), Qt::blue);
   turn();
   EXPECT_TRUE(driver.waitForText("9/500"));
+
+  EXPECT_TRUE(phone.get([] { return ui::scroll(ui::ScrollKey::end); }));
+  EXPECT_TRUE(driver.waitForText("500/500"));
+  EXPECT_TRUE(phone.get([] { return ui::scroll(ui::ScrollKey::home); }));
+  EXPECT_TRUE(driver.waitForText("1/500"));
 }
 
 TEST_F(PDFPages, AskForThePasswordUntilItIsRightOrTheUserLeaves) {
@@ -214,6 +219,7 @@ TEST_F(PDFPages, AskForThePasswordUntilItIsRightOrTheUserLeaves) {
   for (const char* password : {"wrong", "密码"}) {
     driver.waitFor("该PDF文档已被加密");
     driver.settle();
+    EXPECT_EQ(driver.sees("密码错误，请重新输入"), QString(password) != "wrong");
     driver.commit(password);
     phone.screenshot("pdf-password");
     driver.tap("确定");

@@ -400,7 +400,7 @@ void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error
 
 /// Where its end is in sight already, nobody would scroll to ask for the next page.
 void ZVCollectionViewController::loadNextPageIfShort() {
-  if (!hasMore_ || !hasData() || sectionArray_.back().empty()) return;
+  if (!hasMore_ || isLoading_ || !hasData() || sectionArray_.back().empty()) return;
   collectionView_->layoutNow();
   // A pull-down still holds the end out of sight, and springs back to it.
   const double top = std::max(collectionView_->offset().y(), -collectionView_->inset().top());

@@ -37,6 +37,7 @@ void ZVCollectionViewController::addIndicatorSlider() {
   // A drag of the handle must not select what lies under it.
   const auto allowSlide = weakly([this](bool allowed) {
     if (thumbSliderPanGesture_) thumbSliderPanGesture_->setEnabled(allowed && isEditing());
+    if (allowed) loadNextPageIfShort();
   });
   indicatorSlider()->on(ui::ControlEvent::down, [=](ui::Control&) { allowSlide(false); });
   indicatorSlider()->on(ui::ControlEvent::cancel, [=](ui::Control&) { allowSlide(true); });

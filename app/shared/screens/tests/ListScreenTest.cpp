@@ -12,6 +12,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/testing/Seeds.h"
 #include "platform/net/NetworkFacts.h"
+#include "platform/ui/pages/Keys.h"
 
 namespace {
 
@@ -49,6 +50,14 @@ TEST_F(ListScreen, AsksForTheNextPageWhenTheFirstIsShort) {
   EXPECT_FALSE(phone.driver.sees("加载中") && phone.driver.sees("第1组"));
   for (int i = 0; i < 3; ++i) phone.driver.drag({200, 600}, {200, 100});
   EXPECT_EQ(screen->loads, "more more ") << "nothing is left";
+}
+
+TEST_F(ListScreen, TheEndKeyAsksForTheNextPage) {
+  show({60}, [](TestScreen& screen) { screen.refreshType = kRefreshBottom; });
+  answer(true);
+  EXPECT_EQ(screen->loads, "");
+  phone.run([] { EXPECT_TRUE(ui::scroll(ui::ScrollKey::end)); });
+  EXPECT_EQ(screen->loads, "more ");
 }
 
 TEST_F(ListScreen, PulledDownItLoadsAnew) {

@@ -24,30 +24,6 @@ void QelContext::tearDown() {
   if (task) task->Stop();
   if (taskManager) taskManager->stopAll();
 
-  requestManager = nullptr;
-  sessionManager = nullptr;
-  configHandler = nullptr;
-  ipStrategyManager = nullptr;
-  bgIpStrategyManager = nullptr;
-  heartbeatManager = nullptr;
   setLogin(nullptr);
-  notificationCenter = nullptr;
-  statisticsReportManager = nullptr;
-  h5StatisticsReportManager = nullptr;
-  logReportManager = nullptr;
-  pushManager = nullptr;
-  ipSpeedTestManager = nullptr;
-  mmsManager = nullptr;
-  horseRaceManager = nullptr;
-  dnsManager = nullptr;
-  wifiAuthManager = nullptr;
-  baseLineTester = nullptr;
-  sessionMonitor = nullptr;
-  requestMonitor = nullptr;
-  httpModeMonitor = nullptr;
-  configManager = nullptr;
-  dataSource = nullptr;
-  taskManager = nullptr;
-  keyLogCollector = nullptr;
-  task = nullptr;
+  static_cast<QelManagers&>(*this) = {};
 }

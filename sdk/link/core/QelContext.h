@@ -29,31 +29,14 @@ class QelSessions;
 class QelTaskManager;
 class QelWifiAuthManager;
 
-/// The root of one running link: whoever belongs to it finds the others here. Managers hold a plain
-/// pointer to it and never outlive it. All of them work on `task`.
+/// Who belongs to one running link, in the order in which they end.
 ///
 /// Where a manager stands above those that call it, the field has the type of what they may ask
 /// (QelSessions, QelLogin, ...); the manager derives from it.
-class QelContext {
- public:
-  QelContext();
-  ~QelContext();
-  QelContext(const QelContext&) = delete;
-  QelContext& operator=(const QelContext&) = delete;
-
-  /// The login may be replaced at any time: take it once, use the copy. Any thread.
-  std::shared_ptr<QelLogin> login() const;
-  void setLogin(std::shared_ptr<QelLogin> login);
-
-  /// Stops the task and all workers, then releases the managers. Not from the SDK task. The
-  /// destructor does it too.
-  void tearDown();
-
-  std::shared_ptr<QelTaskManager> taskManager;
+struct QelManagers {
   std::shared_ptr<QelRequestManager> requestManager;
   std::shared_ptr<QelSessions> sessionManager;
   std::shared_ptr<ConfigHandler> configHandler;
-  std::shared_ptr<ConfigManager> configManager;
   std::shared_ptr<IPStrategyManager> ipStrategyManager;
   std::shared_ptr<IPStrategyManager> bgIpStrategyManager;
   std::shared_ptr<QelHeartbeats> heartbeatManager;
@@ -68,15 +51,36 @@ class QelContext {
   std::shared_ptr<QelDNSManager> dnsManager;
   std::shared_ptr<QelWifiAuthManager> wifiAuthManager;
   std::shared_ptr<QelBaseLineTester> baseLineTester;
-  std::shared_ptr<QelKeyLog> keyLogCollector;
   std::shared_ptr<QelSessionMonitor> sessionMonitor;
   std::shared_ptr<QelRequestMonitor> requestMonitor;
   std::shared_ptr<QelHttpModeMonitor> httpModeMonitor;
+  std::shared_ptr<ConfigManager> configManager;
   std::shared_ptr<QelDataSource> dataSource;
-  /// True while a global HTTP proxy is set.
-  std::atomic<bool> useHttpProxy = false;
+  std::shared_ptr<QelTaskManager> taskManager;
+  std::shared_ptr<QelKeyLog> keyLogCollector;
   /// The SDK task "main".
   std::shared_ptr<CXPTaskIO> task;
+};
+
+/// The root of one running link: whoever belongs to it finds the others here. Managers hold a plain
+/// pointer to it and never outlive it. All of them work on `task`.
+class QelContext : public QelManagers {
+ public:
+  QelContext();
+  ~QelContext();
+  QelContext(const QelContext&) = delete;
+  QelContext& operator=(const QelContext&) = delete;
+
+  /// The login may be replaced at any time: take it once, use the copy. Any thread.
+  std::shared_ptr<QelLogin> login() const;
+  void setLogin(std::shared_ptr<QelLogin> login);
+
+  /// Stops the task and all workers, then releases the managers. Not from the SDK task. The
+  /// destructor does it too.
+  void tearDown();
+
+  /// True while a global HTTP proxy is set.
+  std::atomic<bool> useHttpProxy = false;
 
  private:
   mutable std::mutex lock_;

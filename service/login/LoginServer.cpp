@@ -210,7 +210,7 @@ void LoginServer::updateAccount(const LoginAccount& account) {
 
 std::string LoginServer::handedOver(uint32_t uin) const {
   TlvList records;
-  tickets_.addPasswordTicket(records, uin);
+  tickets_.addPasswordTicket(records, tickets_.begin(uin));
   return Fields::write(records).toStdString();
 }
 

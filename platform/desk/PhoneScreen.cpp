@@ -283,9 +283,12 @@ void PhoneScreen::setClipboardText(const QString& text) {
   QApplication::clipboard()->setText(text);
 }
 
+/// Some input methods write what they were composing into whatever has the keyboard by then.
+void PhoneScreen::focusWillLeave() {
+  QGuiApplication::inputMethod()->reset();
+}
 void PhoneScreen::focusChanged() {
   setAttribute(Qt::WA_InputMethodEnabled, ui::Screen::main().focus() != nullptr);
-  QGuiApplication::inputMethod()->reset();
   updateMicroFocus();
 }
 void PhoneScreen::inputStateChanged() {

@@ -29,6 +29,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   void needsPaint(const QRectF& part) override;
   QString clipboardText() override;
   void setClipboardText(const QString& text) override;
+  void focusWillLeave() override;
   void focusChanged() override;
   void inputStateChanged() override;
 

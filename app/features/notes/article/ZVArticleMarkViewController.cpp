@@ -18,7 +18,7 @@ using desk::WebNavigation;
 namespace {
 
 constexpr double kLoadTimeoutSeconds = 60;
-constexpr double kRemarkTextTop = 27;
+constexpr double kRemarkTextTop = 31;  // its heading's bottom
 constexpr double kMostRemarkHeight = 60;
 /// The web view's code for a navigation that its delegate refused.
 constexpr int kLoadInterrupted = 102;
@@ -76,7 +76,7 @@ void ZVArticleMarkViewController::buildRemarkView() {
   remarkView_->add(remarkTextView_)->setFrame({5, kRemarkTextTop, textWidth, 0});
   remarkTextView_->setBackgroundColor(Qt::transparent);
   remarkTextView_->setFont(ui::systemFont(16));
-  remarkTextView_->setTextInsets({5, 5, 5, 5});
+  remarkTextView_->setTextInsets({5, 1, 5, 5});
   remarkTextView_->setEditable(false);
   const ui::Image clip = ui::Image::named("ico_clip");
   remarkView_->add(std::make_shared<ui::ImageView>(clip))
@@ -88,7 +88,7 @@ void ZVArticleMarkViewController::reLayoutNoteView() {
   const double textWidth = remarkTextView_->width();
   const double needed = ui::measure(remark, ui::systemFont(16), textWidth - 10).height();
   remarkTextView_->setFrame(
-      {5, kRemarkTextTop, textWidth, std::min(needed, kMostRemarkHeight) + 10});
+      {5, kRemarkTextTop, textWidth, std::min(needed, kMostRemarkHeight) + 6});
   QRectF box = remarkView_->frame();
   box.setHeight(remarkTextView_->frame().bottom());
   remarkView_->setFrame(box);

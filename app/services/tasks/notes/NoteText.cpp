@@ -18,8 +18,9 @@ QString shortened(const QString& summary) {
 
 /// The summary is the rest of the line and what follows it.
 NoteText split(const QString& line, const QString& following) {
-  const QString title = subStringByCharLen(line, kTitleWidth);
-  return {title, shortened(line.mid(title.size()) + following)};
+  const QString title = shortenedByCharLen(line, kTitleWidth);
+  const qsizetype sign = title == line ? 0 : 1;
+  return {title, shortened(line.mid(title.size() - sign) + following)};
 }
 
 NoteText firstLine(const QString& html) {

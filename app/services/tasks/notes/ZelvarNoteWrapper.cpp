@@ -128,7 +128,7 @@ QString ZelvarNoteWrapper::content() const {
 
 QString ZelvarNoteWrapper::noteTitle() const {
   const ZelvarNotePtr held = note();
-  return held ? subStringByCharLen(held->name(), kHeldTitleWidth) : QString();
+  return held ? shortenedByCharLen(held->name(), kHeldTitleWidth) : QString();
 }
 
 QString ZelvarNoteWrapper::noteRemarks() const {

@@ -14,7 +14,8 @@ TEST(NoteText, TitleIsTheFirstLineThatHasText) {
       {"<img src=\"a\">", "图片笔记", "图片笔记"},
       {"<input type=\"checkbox\">", "", ""},
       {"&nbsp;<br /><p>字</p>", "字", "字"},
-      {QString(40, QChar(0x5b57)) + "</p>", QString(15, QChar(0x5b57)), QString(25, QChar(0x5b57))},
+      {QString(40, QChar(0x5b57)) + "</p>", QString(14, QChar(0x5b57)) + u'…',
+       QString(26, QChar(0x5b57))},
       {"t<p>" + QString(60, QChar(0x5b57)), "t", QString(60, QChar(0x5b57))},
       {"t<p>" + QString(150, 'x'), "t", QString(100, 'x')},
   };

@@ -470,6 +470,8 @@ void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
   for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(*note)) {
     if (!picture->picUrl().isEmpty()) imageDidUpload(picture->localPath(), picture->picUrl());
   }
+  // The cloud hides a picture between its cut from one note and its arrival with another.
+  editorView().refreshImages();
   const ZelvarNotePtr held = noteWrapper_->note();
   if (!held || note->fid() != held->fid()) return;  // another editor may have saved it
   ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*noteWrapper_);

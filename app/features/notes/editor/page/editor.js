@@ -192,6 +192,7 @@ window.ZVEditor = (() => {
         image.replaceWith(element('input', {type: 'checkbox', ...checked}));
       } else if (nameSource(image)) {
         image.setAttribute('src', nameSource(image));
+        if (image.matches('.placeholder')) image.removeAttribute('class');
       } else {
         image.remove();
       }
@@ -430,10 +431,7 @@ window.ZVEditor = (() => {
       const src = pictureFiles.get(path);
       const before = [...localPictures].filter(([, record]) => record.id === oldId);
       if (!before.length) return editor.insertLocalImage(path);  // the page is a new one
-      for (const image of imagesWithId(oldId)) {
-        image.removeAttribute('class');
-        image.src = src;
-      }
+      for (const image of imagesWithId(oldId)) image.src = src;
       before.forEach(([url]) => localPictures.set(url, localPictures.get(src)));
       content.changed();
     },
@@ -543,9 +541,13 @@ window.ZVEditor = (() => {
   content.node.addEventListener('selectstart', event => {
     if (dragged) event.preventDefault();
   });
-  // A picture pushes the caret down only once it has its size.
+  // A picture pushes the caret down only once it has its size, which the view around the page hears
+  // of with the next frame.
   content.node.addEventListener('load', event => {
-    if (recordOf(event.target)) report('input', caret());
+    const record = recordOf(event.target);
+    if (!record) return;
+    if (record.source) event.target.removeAttribute('class');  // no placeholder any more
+    requestAnimationFrame(() => requestAnimationFrame(() => report('input', caret())));
   }, true);
   document.addEventListener('selectionchange', () => {
     if (!currentRange()) return;

@@ -6,6 +6,8 @@
 #include <filesystem>
 
 #include "base/Log.h"
+#include "base/Process.h"
+#include "platform/foundation/records/Settable.h"
 #include "platform/net/TrustedUrl.h"
 #include "platform/net/UrlProtocol.h"
 
@@ -47,18 +49,33 @@ bool isFromThisProgram(const base::Connection& peer) {
   return false;
 }
 
+struct SharedLogin : Settable<HttpGateway::Login> {};
+
+/// What the engine sends of its own, and the user's login, unless another site's page is asking.
+QByteArray cookiesFor(const base::HttpRequest& received, const QString& url) {
+  const std::string site = received.header("Sec-Fetch-Site");
+  const bool isOwn = (site == "none" || site == "same-origin") && isTrustedUrl(url);
+  const HttpGateway::Login login = isOwn ? base::shared<SharedLogin>()->get() : nullptr;
+  const QByteArray cookie = login ? login(QUrl(url)) : QByteArray();
+  const std::string others = isBesideCloud(QUrl(url)) ? "" : received.header("Cookie");
+  return cookie + (cookie.isEmpty() || others.empty() ? "" : "; ") + others.c_str();
+}
+
 HttpRequest forwarded(const base::HttpRequest& received) {
   HttpRequest request{.method = QByteArray::fromStdString(received.method),
                       .url = QString::fromStdString(received.target),
                       .body = QByteArray::fromStdString(received.body),
                       .followRedirects = false,
                       .properties = {{kManagesCookies, true}}};
-  const bool takesCookies = !isBesideCloud(QUrl(request.url));
   for (const auto& [name, value] : received.headers) {
     const auto field = QByteArray::fromStdString(name);
-    if (field.compare("Cookie", Qt::CaseInsensitive) == 0 && !takesCookies) continue;
-    if (!isHopByHop(field)) request.headers.append({field, QByteArray::fromStdString(value)});
+    const bool isCookie = field.compare("Cookie", Qt::CaseInsensitive) == 0;
+    if (!isCookie && !isHopByHop(field)) {
+      request.headers.append({field, QByteArray::fromStdString(value)});
+    }
   }
+  const QByteArray cookies = cookiesFor(received, request.url);
+  if (!cookies.isEmpty()) request.headers.append({"Cookie", cookies});
   return request;
 }
 
@@ -104,6 +121,10 @@ class ResponseWriter {
 };
 
 }  // namespace
+
+void HttpGateway::setLogin(Login login) {
+  base::shared<SharedLogin>()->set(std::move(login));
+}
 
 HttpGateway::HttpGateway() : server_([this](base::Connection& peer) { serve(peer); }) {}
 

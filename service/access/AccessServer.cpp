@@ -52,6 +52,7 @@ constexpr base::Millis kCodeLife = 10min;
 constexpr base::Millis kTicketLife = 7 * 24h;
 constexpr base::Millis kAccessLife = 2h;
 constexpr base::Millis kRefreshLife = 90 * 24h;
+constexpr base::Millis kPageLife = 1min;  // it travels in the clear, for one request
 
 constexpr size_t kLargestBusiness = 16 << 20;
 constexpr size_t kWorthPacking = 512;
@@ -152,6 +153,7 @@ const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::c
       {"qel.getanonymousuid", &AccessServer::getAnonymousUid},
       {"qelcloud.getwid", &AccessServer::getWid},
       {"qel.gettoken", &AccessServer::getToken},
+      {"web.getticket", &AccessServer::getWebTicket},
       {kLogOff, &AccessServer::logOff},
       {"qel.anony.logoff", &AccessServer::agree},
       {"qelcloud.logoff", &AccessServer::agree},
@@ -508,6 +510,12 @@ AccessServer::Result AccessServer::getToken(const Call& call) {
   QelCmdGetTokenRsp reply;
   reply.tokens.push_back(fresh);
   return {.data = packed(reply)};
+}
+
+AccessServer::Result AccessServer::getWebTicket(const Call& call) {
+  const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
+  if (call.user == 0 || !holder) return {.code = code::kSignInAgain};
+  return {.data = tickets_.issue(TicketKind::web, *holder, kPageLife)};
 }
 
 std::optional<Tickets::Holder> AccessServer::redeem(const std::string& code, const Call& call) {

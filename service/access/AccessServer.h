@@ -71,7 +71,7 @@ class AccessServer {
   /// access token is when it goes with the open id.
   std::optional<std::string> renewAccessToken(std::string_view refreshToken) const;
   std::optional<TicketLogin> holderOf(std::string_view accessToken, std::string_view openId) const;
-  /// Of the login server's ticket for web pages.
+  /// Of a ticket for web pages, from the login server or this one.
   std::optional<TicketLogin> holderOfWebTicket(std::string_view ticket) const;
   /// Reaches the user's phones at once, or with the next heartbeat of each. Takes the place of the
   /// same message that still waits.
@@ -138,6 +138,7 @@ class AccessServer {
   Result getAnonymousUid(const Call& call);
   Result getWid(const Call& call);
   Result getToken(const Call& call);
+  Result getWebTicket(const Call& call);
   Result registerPush(const Call& call);
   Result acknowledgePush(const Call& call);
   Result listTestServers(const Call& call);

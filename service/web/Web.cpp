@@ -30,6 +30,8 @@ const std::vector<WebService>& services() {
 
 void Web::describe(base::Deployment& deployment, const std::string& origin) {
   deployment.setText("web.origin", origin);
+  // Where visitorOf() is asked: the first parts of the paths.
+  deployment.setText("web.signed_in", "mobile,share-links");
   // Logins fetch a web key for each.
   deployment.setText("web.domain", "cloud.test");
   deployment.setText("web.social-domain", "social.test");

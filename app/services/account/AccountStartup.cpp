@@ -6,6 +6,7 @@
 #include "app/services/account/ZelvarContext.h"
 #include "base/Process.h"
 #include "platform/foundation/Deployment.h"
+#include "platform/net/HttpGateway.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
@@ -22,6 +23,7 @@ void startCloudAccess() {
                     .deviceInfo = ZVUtil::getDeviceInfo(),
                     .appType = 1});
   for (const QString& domain : ZVConfigManager::webKeyDomains()) link->addSKeyDomain(domain);
+  platform::HttpGateway::setLogin(ZVConfigManager::webTicketFor);
   base::shared<ZelvarSDK>()->setContext(ZelvarContext::sharedInstance());
 }
 

@@ -82,6 +82,9 @@ class ZVConfigManager final : public ZVServiceProtocol,
   void setupCookies();
   void setupCookiesForDomain(const QString& domain);
   void unsetupCookie();
+  /// The cookie for a page of the cloud at home that shows what is the user's; null for all others.
+  /// Waits for the cloud.
+  static QByteArray webTicketFor(const QUrl& page);
   /// Does nothing when any of the three is null.
   static void setCookieDomain(const QString& domain, const QString& name, const QString& value);
 

@@ -3,6 +3,8 @@
 #include "app/common/files/Coding.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/ZVLoginManager.h"
+#include "app/services/account/ZelvarContext.h"
+#include "base/Wait.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/net/CookieJar.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
@@ -41,8 +43,15 @@ void placeWebKeys(const ZVLoginManager& login) {
   }
 }
 
+/// It shares its host with all programs of this computer, and cookies know no ports. So its pages
+/// get no cookie that lasts, but webTicketFor().
+bool isCloudAtHome() {
+  return QUrl(platform::deploymentText("web.origin")).host() == "127.0.0.1";
+}
+
 /// On the login queue, so that no cookie is placed after its user's logout.
 void placeCookies(const std::function<QStringList()>& domains) {
+  if (isCloudAtHome()) return;
   const ZVLoginManager& login = *ZVLoginManager::sharedInstance();
   login.performBlockOnLoginQueueAndWait([&] {
     const Cookies cookies = loginCookies(login);
@@ -81,6 +90,21 @@ void ZVConfigManager::unsetupCookie() {
   for (const QNetworkCookie& cookie : jar->all()) {
     if (names.contains(cookie.name())) jar->remove(cookie);
   }
+}
+
+/// Over the encrypted link: whoever has taken the port of a cloud that has ended gets none.
+QByteArray ZVConfigManager::webTicketFor(const QUrl& page) {
+  const QStringList signedIn = platform::deploymentText("web.signed_in").split(',');
+  const bool isNeeded = isCloudAtHome() && signedIn.contains(page.path().section('/', 1, 1));
+  if (!isNeeded) return {};
+  const base::Signal answered;
+  const auto ticket = std::make_shared<QByteArray>();
+  ZelvarContext::sharedInstance()->sendRequest(
+      {}, "web.getticket", [=](const QByteArray& response, const platform::Error& error) {
+        if (!error) *ticket = "skey=" + response;
+        answered.raise();
+      });
+  return answered.wait(std::chrono::seconds(10)) ? *ticket : QByteArray();
 }
 
 void ZVConfigManager::setCookieDomain(const QString& domain, const QString& name,

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/foundation/Deployment.h"
 #include "platform/net/CookieJar.h"
 
 namespace platform {
@@ -12,9 +13,10 @@ using ::testing::EndsWith;
 using ::testing::HasSubstr;
 
 /// Up to the mark, or up to the end of the connection.
-std::string ask(const HttpGateway& gateway, const std::string& target, const std::string& mark) {
+std::string ask(const HttpGateway& gateway, const std::string& target, const std::string& mark,
+                const std::string& headers = {}) {
   const auto line = base::Connection::open("127.0.0.1", gateway.port());
-  line->write("GET " + target + " HTTP/1.1\r\nProxy-Connection: keep-alive\r\n\r\n");
+  line->write("GET " + target + " HTTP/1.1\r\nProxy-Connection: keep-alive\r\n" + headers + "\r\n");
   std::string response;
   for (std::string more; !response.ends_with(mark) && !(more = line->readSome()).empty();) {
     response += more;
@@ -37,6 +39,35 @@ TEST(HttpGateway, LendsNeitherCookiesNorItsPortToPages) {
   EXPECT_THAT(response, EndsWith("\r\n\r\n[]"));
   EXPECT_FALSE(CookieJar::shared()->headerFor(url).contains("gate=2"));
   EXPECT_EQ(ask(gateway, "/page", "]"), "");
+}
+
+TEST(HttpGateway, SignsInThePagesOfTheCloudAndNobodyElse) {
+  const auto tellCookies = [](const base::HttpRequest& request, base::Connection&) {
+    return base::HttpResponse{.body = '[' + request.header("Cookie") + ']'};
+  };
+  const base::HttpServer cloud(tellCookies);
+  const base::HttpServer stranger(tellCookies);
+  base::Deployment settings;
+  settings.setText("web.origin", cloud.url(""));
+  setDeployment(settings);
+  HttpGateway::setLogin([](const QUrl& page) { return page.path() == "/own" ? "skey=1" : ""; });
+  const HttpGateway gateway;
+  const std::string cookie = "\r\nCookie: page=2";
+  const struct {
+    std::string target;
+    std::string from;
+    const char* cookies;
+  } cases[] = {{cloud.url("/own"), "none" + cookie, "[skey=1; page=2]"},
+               {cloud.url("/own"), "same-origin", "[skey=1]"},
+               {cloud.url("/own"), "same-site", "[]"},
+               {cloud.url("/other"), "none" + cookie, "[page=2]"},
+               {stranger.url("/own"), "none" + cookie, "[]"}};
+  for (const auto& [target, from, cookies] : cases) {
+    EXPECT_THAT(ask(gateway, target, "]", "Sec-Fetch-Site: " + from + "\r\n"), EndsWith(cookies))
+        << target << ' ' << from;
+  }
+  HttpGateway::setLogin({});
+  setDeployment({});
 }
 
 TEST(HttpGateway, ServesNoOtherProgram) {

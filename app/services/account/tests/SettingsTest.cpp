@@ -106,6 +106,38 @@ TEST_F(AccountTest, CookiesAndSettingsGoWithTheirUser) {
   });
 }
 
+/// Any program of its host could read them.
+TEST_F(AccountTest, PagesOfACloudOnLoopbackGetAShortTicketInPlaceOfCookies) {
+  phone.signOut();
+  phone.run([] {
+    base::Deployment settings = *platform::deployment();
+    settings.setText("web.origin", "http://127.0.0.1:4711");
+    platform::setDeployment(settings);
+  });
+  phone.signIn(World::kUser);
+  pass();
+  EXPECT_FALSE(phone.get(cookies).contains("access_token"));
+
+  const auto ticketFor = [this](const QString& path) {
+    return std::get<0>(phone.await<QByteArray>([&](auto done) {
+      platform::Queue::global().async(
+          [=] { done(ZVConfigManager::webTicketFor(QUrl("http://127.0.0.1:4711" + path))); });
+    }));
+  };
+  EXPECT_EQ(ticketFor("/avatar/1"), "");
+  const std::string ticket = ticketFor("/share-links/").toStdString();
+  const auto holder = [&] {
+    std::optional<service::TicketLogin> found;
+    world.home.run([&] {
+      found = world.home.access().holderOfWebTicket(ticket.substr(ticket.find('=') + 1));
+    });
+    return found ? found->user : 0;
+  };
+  EXPECT_EQ(holder(), World::kUser);
+  pass(2min);
+  EXPECT_EQ(holder(), 0u);
+}
+
 QString lockCountsFile() {
   return platform::libraryFolder() + '/' + Defaults::getUserCfgKey("USER_SCREEN_LOCK_COUNTS");
 }

@@ -1,9 +1,11 @@
 #include <algorithm>
 
 #include "base/Clock.h"
+#include "base/RandomSource.h"
 #include "base/Text.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/Notes.h"
+#include "service/account/RepeatedRequests.h"
 #include "service/account/Sql.h"
 
 namespace service {
@@ -19,6 +21,24 @@ uint64_t laterThan(uint64_t before) {
   return now == before ? now + 1 : now;
 }
 
+/// As a request gives it; empty when it has no name of the right form.
+zelvar::NoteEdit checked(const zelvar::NoteEdit& edit) {
+  return isName(edit.edit_id()) ? edit : zelvar::NoteEdit();
+}
+
+/// Whether both texts come from one editor, and it has saved this one no earlier.
+bool goesOnFrom(const zelvar::NoteEdit& earlier, const zelvar::NoteEdit& edit) {
+  return !earlier.edit_id().empty() && earlier.edit_id() == edit.edit_id() &&
+         earlier.save_time() <= edit.save_time();
+}
+
+/// Whether a device has seen the text that it replaces or deletes. It knows that by its change time
+/// or, when the response to a save was lost, by the edit. One that tells neither is not asked.
+bool knowsText(const zelvar::ItemBasicInfo& info, uint64_t time, const zelvar::NoteEdit& edit) {
+  const bool tellsNothing = time == 0 && edit.edit_id().empty();
+  return tellsNothing || time == info.modify_time() || goesOnFrom(info.edit(), edit);
+}
+
 /// What a request to add and one to change have in common.
 template <class Request>
 void take(const Request& request, zelvar::NoteItem& note) {
@@ -29,28 +49,55 @@ void take(const Request& request, zelvar::NoteItem& note) {
   info.set_md5(request.md5());
   info.set_thumb_url(request.thumb_url());
   info.set_modify_time(laterThan(info.modify_time()));
+  *info.mutable_edit() = checked(request.edit());
   if (request.has_article()) *note.mutable_article() = request.article();
   if (request.has_html_text()) *note.mutable_html_text() = request.html_text();
 }
 
-void addNote(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::NoteAddMsgRsp& reply) {
-  zelvar::NoteItem note;
+template <class Request>
+bool hasTextOf(const zelvar::NoteItem& note, const Request& request) {
+  const auto remark = [](const auto& each) { return each.article().comment().html_content(); };
+  const auto body = [](const auto& each) { return each.html_text().html_content(); };
+  return request.title() == note.basic_info().title() &&
+         (!request.has_html_text() || body(request) == body(note)) &&
+         (!request.has_article() || remark(request) == remark(note));
+}
+
+/// What the device has not seen stays too, as a note of its own.
+template <class Request>
+void replaceText(Account& account, zelvar::NoteItem& note, const Request& request, bool isSeen) {
+  if (!isSeen && !hasTextOf(note, request)) {
+    zelvar::NoteItem other = note;
+    addNote(account, other);
+  }
   take(request, note);
-  addNote(account, note);
+  account.contents.expectRoom(note.ByteSizeLong());
+  keepNote(account, note);
+  account.feed.addNote(account.user, RecentFeed::Activity::changedNote,
+                       note.basic_info().note_id());
+}
+
+/// Under the id that the device has chosen, so that a repeated request adds nothing. It may bring a
+/// later text than the first one, and then also brings back a note that was deleted meanwhile.
+void addNote(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::NoteAddMsgRsp& reply) {
+  const std::string id = isName(request.note_id()) ? request.note_id() : base::random().uuid();
+  reply.set_note_id(id);
+  zelvar::NoteItem note;
+  if (const auto earlier = lookUpNote(account, id)) {
+    note = *earlier;
+    replaceText(account, note, request, goesOnFrom(note.basic_info().edit(), request.edit()));
+  } else {
+    if (goesOnFrom(request.edit(), lastEditOfDeleted(account, id))) return;
+    take(request, note);
+    addNote(account, note, id);
+  }
   const zelvar::ItemBasicInfo& info = note.basic_info();
-  reply.set_note_id(info.note_id());
   reply.set_create_time(info.create_time());
   reply.set_modify_time(info.modify_time());
   reply.set_title(info.title());
   reply.set_summary(info.summary());
   reply.set_thumb_url(info.thumb_url());
   reply.set_note_type(info.note_type());
-}
-
-/// Whether another device has changed the note since the one that deletes it read it.
-bool hasUnseenText(Account& account, const std::string& id, uint64_t known) {
-  const std::optional<zelvar::NoteItem> note = lookUpNote(account, id);
-  return note && known != 0 && known != note->basic_info().modify_time();
 }
 
 void removeNote(Account& account, const zelvar::NoteDeleteMsgReq& request,
@@ -61,42 +108,29 @@ void removeNote(Account& account, const zelvar::NoteDeleteMsgReq& request,
     result.set_note_id(id);
     result.set_ret_code(0);
     const uint64_t known = i < request.modify_times_size() ? request.modify_times(i) : 0;
-    if (hasUnseenText(account, id, known)) {
+    const auto edit = i < request.edits_size() ? checked(request.edits(i)) : zelvar::NoteEdit();
+    const std::optional<zelvar::NoteItem> note = lookUpNote(account, id);
+    if (note && !knowsText(note->basic_info(), known, edit)) {
       result.set_ret_code(static_cast<int>(Code::noteChanged));
       continue;
     }
     zelvar::NoteItem gone;
     gone.mutable_basic_info()->set_note_id(id);
     gone.mutable_basic_info()->set_deleted(1);
+    const bool isOfOther = note && !goesOnFrom(note->basic_info().edit(), edit);
+    *gone.mutable_basic_info()->mutable_edit() = isOfOther ? note->basic_info().edit() : edit;
     keepNote(account, gone);
     rememberLostText(account, id, known);
   }
-}
-
-/// Also true for a request that is repeated because its answer was lost.
-bool hasTextOf(const zelvar::NoteItem& note, const zelvar::NoteModifyMsgReq& request) {
-  const auto remark = [](const auto& each) { return each.article().comment().html_content(); };
-  const auto body = [](const auto& each) { return each.html_text().html_content(); };
-  return request.title() == note.basic_info().title() &&
-         (!request.has_html_text() || body(request) == body(note)) &&
-         (!request.has_article() || remark(request) == remark(note));
 }
 
 void modifyNote(Account& account, const zelvar::NoteModifyMsgReq& request,
                 zelvar::NoteModifyMsgRsp& reply) {
   zelvar::NoteItem note = findNote(account, request.note_id());
   const uint64_t known = request.modify_time();
-  if (known != 0 && known != note.basic_info().modify_time() && !hasTextOf(note, request)) {
-    // Another device has changed the note since this one read it. Both texts stay.
-    zelvar::NoteItem other = note;
-    addNote(account, other);
-  }
-  take(request, note);
-  account.contents.expectRoom(note.ByteSizeLong());
-  keepNote(account, note);
+  replaceText(account, note, request, knowsText(note.basic_info(), known, request.edit()));
   rememberLostText(account, request.note_id(), known);
   reply.set_version(note.basic_info().modify_time());
-  account.feed.addNote(account.user, RecentFeed::Activity::changedNote, request.note_id());
 }
 
 void noteDetail(Account& account, const zelvar::NoteDetailMsgReq& request,

@@ -106,6 +106,15 @@ std::optional<zelvar::NoteItem> lookUpNote(const Account& account, const std::st
   return note;
 }
 
+zelvar::NoteEdit lastEditOfDeleted(Account& account, const std::string& id) {
+  zelvar::NoteItem note;
+  eachRow(
+      query(account.database, "SELECT message FROM note WHERE user = ? AND id = ? AND deleted = 1",
+            account.user, id),
+      [&](Row row) { note.ParseFromString(row.text()); });
+  return note.basic_info().edit();
+}
+
 zelvar::NoteItem findNote(Account& account, const std::string& id) {
   std::optional<zelvar::NoteItem> note = lookUpNote(account, id);
   if (!note) throw Refusal{Code::noNote};
@@ -138,9 +147,9 @@ bool rememberLostText(Account& account, const std::string& note, uint64_t time) 
   return rememberText(account, note, time, true);
 }
 
-void addNote(Account& account, zelvar::NoteItem& note) {
+void addNote(Account& account, zelvar::NoteItem& note, const std::string& id) {
   zelvar::ItemBasicInfo& info = *note.mutable_basic_info();
-  info.set_note_id(base::random().uuid());
+  info.set_note_id(id.empty() ? base::random().uuid() : id);
   info.set_create_time(static_cast<uint64_t>(base::clock().wallMs()));
   info.set_modify_time(info.create_time());
   info.clear_star();

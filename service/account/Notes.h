@@ -17,14 +17,17 @@ zelvar::NoteItem storedNote(const Account& account, const std::string& message);
 /// For what is missing or deleted the first gives nullopt; the second refuses.
 std::optional<zelvar::NoteItem> lookUpNote(const Account& account, const std::string& id);
 zelvar::NoteItem findNote(Account& account, const std::string& id);
+/// The edit that a deletion has given up; an empty one for a note that nobody has deleted.
+zelvar::NoteEdit lastEditOfDeleted(Account& account, const std::string& id);
 /// A deleted note keeps its id, so that every device hears of it. Each change gives it the next
 /// number, which is the version of the list.
 void keepNote(Account& account, const zelvar::NoteItem& note);
 /// For a text that a device has had, by its change time. False when this cloud has had it too; else
 /// it was lost, since an older copy of the cloud was put back.
 bool rememberLostText(Account& account, const std::string& note, uint64_t time);
-/// Keeps it as a new one, without a star, and writes its id and times into it.
-void addNote(Account& account, zelvar::NoteItem& note);
+/// Keeps it as a new one, without a star, and writes its id and times into it. Without an id it
+/// gets one.
+void addNote(Account& account, zelvar::NoteItem& note, const std::string& id = {});
 
 /// A picture is announced first. Its id cannot be guessed and is the right to bring and to fetch
 /// it.

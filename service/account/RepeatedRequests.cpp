@@ -12,6 +12,12 @@ constexpr int64_t kRememberedMs = 90 * 1000;
 
 }  // namespace
 
+bool isName(std::string_view text) {
+  constexpr size_t kUuidLength = 36;
+  return text.size() == kUuidLength &&
+         text.find_first_not_of("0123456789ABCDEF-") == std::string_view::npos;
+}
+
 std::optional<std::string> earlierAnswer(const Account& account, const std::string& requestId) {
   std::optional<std::string> answer;
   eachRow(query(account.database,

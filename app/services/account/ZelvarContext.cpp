@@ -18,11 +18,7 @@ namespace {
 using platform::Error;
 
 constexpr uint64_t kTimeoutSeconds = 30;
-
-/// A note that is added again is there twice; its queue first looks whether it has arrived.
-uint32_t resendsOf(const QString& command) {
-  return command == "zelvar.zv_collect.14001" ? 0 : 1;
-}
+constexpr uint32_t kResends = 1;
 
 Error linkError(int code, const QVariant& text = {}) {
   return {QelErrorDomain, code, text.toString(), {}};
@@ -115,7 +111,7 @@ void ZelvarContext::sendRequest(const QByteArray& request, const QString& cmd, R
                                                                  .timeout = kTimeoutSeconds,
                                                                  .bizDelegate = shared_from_this(),
                                                                  .queue = ioQueue_,
-                                                                 .retryCnt = resendsOf(cmd)});
+                                                                 .retryCnt = kResends});
   if (seqno > 0) return void(waiting_.emplace(seqno, std::move(response)));
   lock.unlock();
   // The link reports a refusal under the number 0, where nobody waits.

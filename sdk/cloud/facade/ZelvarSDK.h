@@ -244,7 +244,8 @@ class ZelvarSDK {
 
   /// Writes id, address and fastFlag into the pictures. With an error they come back unchanged.
   void checkUploadNote(const ZelvarNotePicList& pictures, Block<ZelvarNotePicList> block);
-  /// The new note comes without its body.
+  /// Under its id, or another if the service chooses ids itself. May be repeated. The new note
+  /// comes without its body.
   void addNote(const ZelvarNotePtr& note, Block<ZelvarNotePtr> block);
   /// With an error the number is its code.
   void modifyNote(const ZelvarNotePtr& note, Block<uint64_t, QByteArray> block);

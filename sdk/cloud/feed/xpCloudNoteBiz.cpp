@@ -56,6 +56,10 @@ std::shared_ptr<const NoteItem> noteWith(const std::string& id, const NoteList& 
   return found == notes->end() ? nullptr : *found;
 }
 
+bool isOfSameEdit(const ItemBasicInfo& a, const ItemBasicInfo& b) {
+  return a.edit().has_edit_id() && a.edit().edit_id() == b.edit().edit_id();
+}
+
 std::unique_ptr<NoteInfoListGetMsgReq> pageAfter(const std::string& version) {
   auto request = std::make_unique<NoteInfoListGetMsgReq>();
   request->set_local_version(version);
@@ -73,6 +77,7 @@ NoteItem noteIn(const Request& request) {
   info.set_summary(request.summary());
   info.set_md5(request.md5());
   info.set_thumb_url(request.thumb_url());
+  if (request.has_edit()) *info.mutable_edit() = request.edit();
   if (request.has_article()) *note.mutable_article() = request.article();
   if (request.has_html_text()) *note.mutable_html_text() = request.html_text();
   return note;
@@ -291,8 +296,9 @@ void xpCloudNoteBiz::showSaved(const Login& login, uint64_t revision, uint64_t r
     const auto before = noteWith(idOf(note), memory.notes);
     // The list may show a later state, or the last copy of a text that the service has lost. Then
     // the next sync brings the note.
-    const bool isNext =
-        before ? before->basic_info().modify_time() <= replaced : memory.revision == revision;
+    const bool isNext = !before ? memory.revision == revision
+                                : before->basic_info().modify_time() <= replaced ||
+                                      isOfSameEdit(before->basic_info(), note.basic_info());
     if (!isNext) return;
     if (before) keepRest(*before, note);
     const cloud::ListChanges<NoteItem> changes{

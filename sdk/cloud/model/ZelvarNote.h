@@ -12,6 +12,10 @@ class ZelvarNote : public ZelvarFile {
   ZELVAR_FIELD(int64_t, noteType, setNoteType);  // 0 to 4
   ZELVAR_FIELD(QString, noteSummary, setNoteSummary);
   ZELVAR_FIELD(bool, deleted, setDeleted);
+  /// The service knows the text by its change time, mtime(). Until the phone has heard of that,
+  /// they know it by the edit that it comes from, and when that was saved.
+  ZELVAR_FIELD(QString, editId, setEditId);
+  ZELVAR_FIELD(uint64_t, saveTime, setSaveTime);
 
   // A collected article.
   ZELVAR_FIELD(QString, noteRawUrl, setNoteRawUrl);

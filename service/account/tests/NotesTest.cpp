@@ -8,7 +8,21 @@
 namespace service {
 namespace {
 
-using NotesTest = CloudTest;
+class NotesTest : public CloudTest {
+ protected:
+  using Titles = std::multiset<std::string>;
+
+  static Titles titlesOf(CloudCaller& user) {
+    zelvar::NoteInfoListGetMsgReq request;
+    request.set_page_size(10);
+    const auto list = user.ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+    Titles found;
+    for (const auto& note : list.notes()) {
+      if (!note.basic_info().deleted()) found.insert(note.basic_info().title());
+    }
+    return found;
+  }
+};
 
 TEST_F(NotesTest, NotesChangeOnEveryDevice) {
   steps([this] {
@@ -80,16 +94,6 @@ TEST_F(NotesTest, NotesChangeOnEveryDevice) {
 /// copy of the cloud was put back.
 TEST_F(NotesTest, DevicesThatBringBackALostNoteLeaveItsLastTextOnly) {
   steps([this] {
-    const auto titles = [this] {
-      zelvar::NoteInfoListGetMsgReq request;
-      request.set_page_size(10);
-      const auto list = ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
-      std::multiset<std::string> found;
-      for (const auto& note : list.notes()) {
-        if (!note.basic_info().deleted()) found.insert(note.basic_info().title());
-      }
-      return found;
-    };
     const auto bringBack = [&](uint64_t time) {
       zelvar::NoteReturnMsgReq request;
       request.set_local_version("5:1");
@@ -98,9 +102,8 @@ TEST_F(NotesTest, DevicesThatBringBackALostNoteLeaveItsLastTextOnly) {
       request.mutable_note()->mutable_basic_info()->set_modify_time(time);
       ada->ask<zelvar::NoteReturnMsgRsp>(14031, request);
       EXPECT_EQ(ada->code(), 0);
-      return titles();
+      return titlesOf(*ada);
     };
-    using Titles = std::multiset<std::string>;
     EXPECT_EQ(bringBack(10), Titles{"10"});
     EXPECT_EQ(bringBack(30), Titles{"30"}) << "of a device that knew more";
     EXPECT_EQ(bringBack(20), Titles{"30"}) << "of one that knew less";
@@ -118,6 +121,58 @@ TEST_F(NotesTest, DevicesThatBringBackALostNoteLeaveItsLastTextOnly) {
     remove.add_modify_times(modify.modify_time());
     ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
     for (const uint64_t time : {10, 35, 40}) EXPECT_EQ(bringBack(time), Titles{"40"});
+  });
+}
+
+/// A phone has named the note and the edit, so it may repeat a save whose response was lost.
+TEST_F(NotesTest, ASaveReplacesWhatItsEditorHasSavedAndNothingElse) {
+  steps([this] {
+    const std::string note = "0A000000-0000-4000-8000-000000000001";
+    const std::string mine = "0E000000-0000-4000-8000-000000000001";
+    const std::string other = "0E000000-0000-4000-8000-000000000002";
+    const auto save = [&](CloudCaller& user, const std::string& id, const std::string& edit,
+                          uint64_t time, const char* title) {
+      zelvar::NoteAddMsgReq request;
+      request.set_note_id(id);
+      request.set_title(title);
+      request.mutable_edit()->set_edit_id(edit);
+      request.mutable_edit()->set_save_time(time);
+      return user.ask<zelvar::NoteAddMsgRsp>(14001, request).note_id();
+    };
+    const struct {
+      std::string edit;
+      uint64_t time;
+      const char* title;
+      Titles expected;
+    } saves[] = {
+        {mine, 10, "one", {"one"}},
+        {mine, 10, "one", {"one"}},
+        {mine, 20, "two", {"two"}},
+        {mine, 10, "one", {"one", "two"}},  // overtaken on its way: it does not know "two"
+        {other, 30, "three", {"one", "two", "three"}},
+        {"", 0, "four", {"one", "two", "three", "four"}},
+        {std::string(5000, 'A'), 0, "five", {"one", "two", "three", "four", "five"}},
+        {std::string(5000, 'A'), 0, "six", {"one", "two", "three", "four", "five", "six"}},
+    };
+    for (const auto& each : saves) {
+      save(*ada, note, each.edit, each.time, each.title);
+      EXPECT_EQ(titlesOf(*ada), each.expected) << each.title;
+    }
+
+    EXPECT_EQ(save(*bob, note, mine, 50, "of another user"), note);
+    EXPECT_EQ(titlesOf(*bob), Titles{"of another user"});
+    EXPECT_EQ(titlesOf(*ada), saves[7].expected);
+    for (const std::string& id : {std::string("../<b>"), std::string(5000, 'A')}) {
+      EXPECT_EQ(save(*bob, id, other, 60, "of another form").size(), note.size());
+    }
+
+    zelvar::NoteDeleteMsgReq remove;
+    remove.add_note_ids(note);
+    bob->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+    save(*bob, note, mine, 50, "of another user");
+    EXPECT_EQ(titlesOf(*bob), (Titles{"of another form", "of another form"})) << "it was deleted";
+    save(*bob, note, mine, 70, "written on");
+    EXPECT_EQ(titlesOf(*bob), (Titles{"of another form", "of another form", "written on"}));
   });
 }
 

@@ -8,14 +8,13 @@
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/services/account/ZVUserManager.h"
 #include "app/services/tasks/notes/NoteLength.h"
 #include "app/services/tasks/notes/NotePictures.h"
 #include "app/services/tasks/notes/PictureSources.h"
 #include "app/services/tasks/notes/TellUser.h"
-#include "app/services/tasks/notes/UnconfirmedSave.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "base/Process.h"
+#include "base/RandomSource.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/text/Dates.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -33,19 +32,15 @@ struct ZVNoteTaskManager::Save {
   ZelvarNotePtr handedOver;
   /// There until the pictures have arrived.
   std::shared_ptr<NotePictures> pictures;
-  bool hasRetriedAdd = false;
 };
 
 namespace {
 
 constexpr double kTicketRetrySeconds = 20;
 constexpr double kRetrySeconds = 60;
-/// By which the service's clock may be behind what the phone takes for its time: clocks drift, and
-/// are set back.
-constexpr int64_t kClockToleranceMs = 60'000;
 /// Before the id of a note, the one under which its draft is stored.
 const QString kDraftPrefix = QStringLiteral("draft:");
-/// In the user info: the user has deleted the note while it was being added.
+/// In the user info: the user has deleted the note before it was known to have arrived.
 const QString kIsDeletedMark = QStringLiteral("isDeletedMark");
 
 ZelvarNotePtr noteOf(const ZVTaskInfo& task) {
@@ -75,6 +70,12 @@ ZelvarNotePtr deepCopyOf(const ZelvarNote& note) {
     copy->htmlText()->setNotePics(pictures);
   }
   return copy;
+}
+
+/// What one editor saves goes on from what it has saved before, whatever the service has answered.
+void nameText(ZelvarNote& note) {
+  if (note.editId().isNull()) note.setEditId(QString::fromStdString(base::random().uuid()));
+  note.setSaveTime(static_cast<uint64_t>(base::clock().wallMs()));
 }
 
 void removeCachedPicture(const QString& path) {
@@ -141,13 +142,14 @@ void ZVNoteTaskManager::willLogout() {
     handedOver_.clear();
     retries_.clear();
     uploadedPictures_.clear();
-    sent_ = {};
+    added_.clear();
   });
 }
 
 void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
   const ZelvarNotePtr original = given ? noteOf(*given) : nullptr;
   if (!original) return platform::logError(kModuleNone, "传入任务类型错误");
+  nameText(*original);
   onQueue([this, original, note = deepCopyOf(*original), fresh = given->copy()] {
     if (!openLists()) return;
     fresh->setFile(note);
@@ -162,7 +164,6 @@ void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNote
   for (const ZVTaskInfoPtr& fresh : saves) {
     useAddresses(*noteOf(*fresh), uploadedPictures_);
     const ZVTaskInfoPtr task = enqueue(fresh, original);
-    sent_.followTime(*noteOf(*task));  // the next login knows nothing of the earlier saves
     drafts_.remove(task->taskId());
     tasks.push_back(task);
     drafts.push_back(recordOfDraft(*task));
@@ -177,7 +178,6 @@ void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNote
 
 ZVTaskInfoPtr ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh,
                                          const ZelvarNotePtr& original) {
-  followId(*fresh);
   if (!findTask(*fresh)) appendTask(fresh);
   const ZVTaskInfoPtr task = internalTask(fresh);
   task->setFile(fresh->file());
@@ -187,14 +187,6 @@ ZVTaskInfoPtr ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh,
   handedOver_.insert(task->taskId(), original);
   retries_.remove(task->taskId());
   return task;
-}
-
-/// The service may have given the note an id since its editor read it.
-void ZVNoteTaskManager::followId(ZVTaskInfo& task) const {
-  const ZelvarNotePtr note = copyOf(*noteOf(task));
-  if (!sent_.followId(*note)) return;
-  task.setFile(deepCopyOf(*note));
-  task.setUserInfo({{kIsNewNoteMark, false}});
 }
 
 ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
@@ -215,24 +207,9 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
 ZelvarNotePtr ZVNoteTaskManager::draftGivenOn(const QString& noteId) {
   ZelvarNotePtr draft;
   taskQueue().sync([&] {
-    const bool isOfNote =
-        draftGivenOn_ && sent_.currentId(draftGivenOn_->fid()) == sent_.currentId(noteId);
-    if (isOfNote) draft = draftGivenOn_;
+    if (draftGivenOn_ && draftGivenOn_->fid() == noteId) draft = draftGivenOn_;
   });
   return draft;
-}
-
-ZelvarNotePtr ZVNoteTaskManager::withCurrentId(const ZelvarNotePtr& note) {
-  ZelvarNotePtr current = note;
-  taskQueue().sync([&] {
-    const QString id = sent_.currentId(note->fid());
-    if (id == note->fid()) return;
-    current = copyOf(*note);
-    current->setFid(id);
-    current->setHtmlText(nullptr);
-    current->setNoteTextContent({});
-  });
-  return current;
 }
 
 ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
@@ -244,20 +221,19 @@ ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
       if (!note || !addsNote(*task) || isDeleted(*task)) continue;
       unsent << deepCopyOf(*note);
       unsent.last()->setMtime(timeOf(*task));
+      unsent.last()->setEditId({});  // which goes on, while the list shows the text of now
     }
   });
   return unsent;
 }
 
-/// The unsent copy is the one to show: an edit or deletion of it reaches the other, whatever has
-/// become of the request. One of the service's copy would leave the save to add the note again.
 ZelvarNoteList ZVNoteTaskManager::withUnsentNewNotes(ZelvarNoteList notes) {
   taskQueue().sync([&] {
     if (!openLists()) return;
-    for (const ZVTaskInfoPtr& task : processList()) {
-      const auto request = addsNote(*task) ? UnconfirmedSave::of(*task) : std::nullopt;
-      if (request) notes.removeOne(request->noteIn(notes, sent_.newIds()));
-    }
+    notes.removeIf([this](const ZelvarNotePtr& note) {
+      const ZVTaskInfoPtr save = findTask(note->fid());
+      return save && addsNote(*save);
+    });
     notes << unsentNewNotes();
   });
   return notes;
@@ -269,90 +245,78 @@ void ZVNoteTaskManager::deleteNotes(
     const ZelvarNoteList& notes,
     std::function<void(const ZelvarNoteRetList&, const Error&)> block) {
   PATCHABLE(ZVNoteTaskManager::deleteNotes, notes, block);
-  ZelvarNoteList records = notes;
-  for (ZelvarNotePtr& note : records) note = copyOf(*note);
-  onQueue([this, records, block = std::move(block)] {
+  onQueue([this, notes, block = std::move(block)] {
     openLists();
-    const NoteDeletion deletion = deletionOf(records);
-    if (deletion.notes.isEmpty()) return block({}, {});
-    const auto dropSave = ofThisLogin([this](const NoteDeletion::Add& add) {
-      const ZVTaskInfoPtr task = findTask(add.taskId);
-      const bool hasLaterText = task && !add.request.sent(*noteOf(*task));
-      if (!hasLaterText) dropUnsentNote(add.taskId);
-    });
-    deletion.start([=, deleted = deletion.notes](const ZelvarNoteRetList& results,
-                                                 const NoteDeletion::Arrived& arrived,
-                                                 const Error& error) {
+    ZelvarNoteList known;
+    for (const ZelvarNotePtr& note : notes) {
+      const ZVTaskInfoPtr save = findTask(note->fid());
+      if (save && addsNote(*save) && !hasLaterText(*save, *note)) {
+        dropUnsentNote(note);
+      } else {
+        known << asLastSaved(note);
+      }
+    }
+    if (known.isEmpty()) return block({}, {});
+    const auto answered = [=](const ZelvarNoteRetList& results, const Error& error) {
       for (const ZelvarNoteRetPtr& result : results) {
-        const auto note = std::ranges::find(deleted, result->noteID(), &ZelvarNote::fid);
-        if (result->retCode() == kNoteHasChangedCode && note != deleted.end()) {
+        const auto note = std::ranges::find(known, result->noteID(), &ZelvarNote::fid);
+        if (note == known.end()) continue;
+        if (result->retCode() == 0) sharedInstance()->dropUnsentNote(*note);
+        if (result->retCode() == kNoteHasChangedCode) {
           ZVNotification::postNotificationName(kNoteIsSavedNotification, *note);
         }
-        if (result->retCode() != 0) continue;
-        sharedInstance()->dropUnsentNote(result->noteID());
-        if (const auto add = arrived.find(result->noteID()); add != arrived.end()) dropSave(*add);
       }
       block(results, error);
-    });
+    };
+    base::shared<ZelvarSDK>()->deleteNote(known, answered);
   });
 }
 
-/// Drops the notes that only this phone has; the rest is for the service to delete.
-NoteDeletion ZVNoteTaskManager::deletionOf(const ZelvarNoteList& records) {
-  NoteDeletion deletion;
-  for (const ZelvarNotePtr& note : records) {
-    sent_.followId(*note);
-    sent_.followTime(*note);
-    const ZVTaskInfoPtr save = findTask(note->fid());
-    if (save && addsNote(*save)) {
-      dropUnsentNote(note->fid());
-      continue;
-    }
-    deletion.notes.append(note);
-    const auto request = save ? UnconfirmedSave::of(*save) : std::nullopt;
-    if (request) deletion.changes.push_back({note, *request});
-  }
-  for (const ZVTaskInfoPtr& task : processList()) {
-    const auto request = addsNote(*task) ? UnconfirmedSave::of(*task) : std::nullopt;
-    if (request) deletion.adds.push_back({task->taskId(), *request});
-  }
-  deletion.otherIds = sent_.newIds();
-  return deletion;
+/// A list may have read the note before its last save on this phone, which the user knows.
+ZelvarNotePtr ZVNoteTaskManager::asLastSaved(const ZelvarNotePtr& note) const {
+  const ZelvarNotePtr current = copyOf(*note);
+  const ZVTaskInfoPtr save = findTask(note->fid());
+  const ZelvarNotePtr saved = save ? noteOf(*save) : handedOver_.value(note->fid());
+  if (!saved || (save && addsNote(*save))) return current;
+  current->setEditId(saved->editId());
+  current->setSaveTime(saved->saveTime());
+  return current;
+}
+
+/// The service has got an earlier text of the new note, and the user deletes that one.
+bool ZVNoteTaskManager::hasLaterText(const ZVTaskInfo& save, const ZelvarNote& record) {
+  const bool isOfService = record.ctime() != 0;
+  return addsNote(save) && isOfService && noteOf(save)->saveTime() > record.saveTime();
 }
 
 /// The save of a note that the user has deleted would bring it back.
-void ZVNoteTaskManager::dropUnsentNote(const QString& noteId) {
-  onQueue([this, noteId] {
+void ZVNoteTaskManager::dropUnsentNote(const ZelvarNotePtr& record) {
+  onQueue([this, record] {
     if (!openLists()) return;
-    if (const ZVTaskInfoPtr task = findTask(noteId)) {
-      const bool mayHaveArrived = addsNote(*task) && UnconfirmedSave::of(*task);
-      mayHaveArrived ? deleteOnArrival(task) : removeTask(task);
-    }
-    dropDraft(noteId);
+    const ZVTaskInfoPtr task = findTask(record->fid());
+    if (task && hasLaterText(*task, *record)) return;
+    if (task) addsNote(*task) ? deleteOnArrival(task) : removeTask(task);
+    dropDraft(record->fid());
   });
 }
 
-/// The task stays until it is known what has become of the request, also over a kill.
+/// The service may have the note already. The task stays until it has heard of the deletion, also
+/// over a kill.
 void ZVNoteTaskManager::deleteOnArrival(const ZVTaskInfoPtr& task) {
   discardFiles({task});
   const auto empty = std::make_shared<ZelvarNote>();
   empty->setFid(task->taskId());
+  empty->setEditId(noteOf(*task)->editId());
+  empty->setSaveTime(noteOf(*task)->saveTime());
   task->setFile(empty);
   QVariantMap info = task->userInfo();
   info[kIsDeletedMark] = true;
   task->setUserInfo(info);
   saveDBTask(task);
-  handedOver_.remove(task->taskId());
-  retries_.remove(task->taskId());
+  cancelTask(task);
   if (current_ && current_->task == task) return;
   task->setStatus(ZVTaskStatus::waiting);
   processNextTask();
-}
-
-void ZVNoteTaskManager::deleteArrived(const ZelvarNotePtr& arrived, const Error& error) {
-  if (!arrived) return deletionEnded(error);
-  base::shared<ZelvarSDK>()->deleteNote(
-      {arrived}, ofThisSave([this](const auto&, const Error& failed) { deletionEnded(failed); }));
 }
 
 void ZVNoteTaskManager::deletionEnded(const Error& error) {
@@ -373,9 +337,8 @@ void ZVNoteTaskManager::deletionEnded(const Error& error) {
 
 /// Drafts lie among the stored saves, so that each step from the one to the other is a single
 /// write: a draft that outlived its save would replace it at the next login.
-ZVTaskInfoPtr ZVNoteTaskManager::recordOfDraft(const ZVTaskInfo& draft) const {
+ZVTaskInfoPtr ZVNoteTaskManager::recordOfDraft(const ZVTaskInfo& draft) {
   const ZelvarNotePtr note = deepCopyOf(*noteOf(draft));
-  sent_.followTime(*note);
   note->setFid(kDraftPrefix + note->fid());
   const ZVTaskInfoPtr record = draft.copy();
   record->setFile(note);
@@ -387,7 +350,6 @@ void ZVNoteTaskManager::keepDraft(const ZVTaskInfoPtr& given) {
     if (!openLists()) return;
     useAddresses(*note, uploadedPictures_);
     draft->setFile(note);
-    followId(*draft);
     drafts_.insert(draft->taskId(), draft);
     saveDBTask(recordOfDraft(*draft));
   });
@@ -395,14 +357,14 @@ void ZVNoteTaskManager::keepDraft(const ZVTaskInfoPtr& given) {
 
 void ZVNoteTaskManager::dropDraft(const QString& noteId) {
   onQueue([this, noteId] {
-    const ZVTaskInfoPtr draft = drafts_.take(sent_.currentId(noteId));
+    const ZVTaskInfoPtr draft = drafts_.take(noteId);
     if (draft) saveDBTasks({}, {recordOfDraft(*draft)});
   });
 }
 
 void ZVNoteTaskManager::saveDraft(const QString& noteId) {
   onQueue([this, noteId] {
-    const ZVTaskInfoPtr draft = drafts_.value(sent_.currentId(noteId));
+    const ZVTaskInfoPtr draft = drafts_.value(noteId);
     if (!draft) return;
     saveUnattended(draft);
     ZVNotification::postNotificationName(kNoteIsSavedNotification, noteOf(*draft));
@@ -420,6 +382,7 @@ void ZVNoteTaskManager::saveUnattended(const ZVTaskInfoPtr& task) {
   ZVTaskInfoList saves;
   for (const ZelvarNotePtr& part : parts) {
     const ZVTaskInfoPtr save = task->copy();
+    nameText(*part);
     save->setFile(deepCopyOf(*part));
     if (!saves.empty()) save->setUserInfo({{kIsNewNoteMark, true}});
     saves.push_back(save);
@@ -443,20 +406,6 @@ void ZVNoteTaskManager::listsLoaded() {
   }
 }
 
-/// What was typed since the save goes on from what that has made of the note.
-void ZVNoteTaskManager::forgetSaved(const ZVTaskInfoPtr& task) {
-  ZVTaskInfoList gone{task};
-  ZVTaskInfoList kept;
-  if (const ZVTaskInfoPtr draft = drafts_.take(task->taskId())) {
-    gone.push_back(recordOfDraft(*draft));
-    followId(*draft);
-    drafts_.insert(draft->taskId(), draft);
-    kept.push_back(recordOfDraft(*draft));
-  }
-  takeOut(*task);
-  saveDBTasks(kept, gone);
-}
-
 // ---- Saving.
 
 void ZVNoteTaskManager::discardFiles(const ZVTaskInfoList& tasks) {
@@ -478,6 +427,11 @@ void ZVNoteTaskManager::processNextTask() {
   if (!task) return;
   task->setStatus(ZVTaskStatus::running);
   const ZelvarNotePtr note = deepCopyOf(*noteOf(*task));
+  if (isDeleted(*task)) {
+    current_ = std::make_shared<Save>(task, task->file(), note);
+    return base::shared<ZelvarSDK>()->deleteNote(
+        {note}, ofThisSave([this](const auto&, const Error& error) { deletionEnded(error); }));
+  }
   refreshPicturePaths(*note);
   if (notelength::isTooLong(*note) && notelength::movePicturesToFiles(*note)) {
     task->setFile(deepCopyOf(*note));
@@ -511,94 +465,39 @@ void ZVNoteTaskManager::picturesEnded(const Error& error) {
     task->setFile(current_->version = note);
     saveDBTask(task);
   }
-  addsNote(*task) ? addUnlessArrived() : sendText();
+  sendText();
 }
 
-void ZVNoteTaskManager::addUnlessArrived() {
-  const ZVTaskInfoPtr task = current_->task;
-  // On a full disk, an earlier run could not record that it had sent the note.
-  const bool isOfEarlierRun = !handedOver_.contains(task->taskId());
-  if (isOfEarlierRun && !UnconfirmedSave::of(*task)) {
-    UnconfirmedSave::record(*task, *current_->note,
-                            static_cast<int64_t>(timeOf(*task)) - kClockToleranceMs);
-  }
-  const auto earlier = UnconfirmedSave::of(*task);
-  if (!earlier) return sendText();
-  earlier->findNote(sent_.newIds(),
-                    ofThisSave([this, earlier](const ZelvarNotePtr& found, const Error& error) {
-                      if (isDeleted(*current_->task)) return deleteArrived(found, error);
-                      if (!found && !error) return sendText();
-                      if (found && !earlier->sent(*current_->note))
-                        current_->version = nullptr;  // an older one
-                      saveEnded(found, error);
-                    }));
-}
-
+/// May be repeated, also with a later text: the phone has named the note and the edit.
 void ZVNoteTaskManager::sendText() {
-  if (!addsNote(*current_->task)) return changeText();
-  const int64_t reached = std::max(
-      ZVUserManager::sharedInstance()->serverTime() - kClockToleranceMs, sent_.lastAddMs() + 1);
-  UnconfirmedSave::record(*current_->task, *current_->note, reached);
-  saveDBTask(current_->task);
-  base::shared<ZelvarSDK>()->addNote(
-      current_->note, ofThisSave([this](const ZelvarNotePtr& added, const Error& error) {
-        textAnswered(added, error);
-      }));
-}
-
-/// The request names the change time of the text that was edited. When the service has a later one,
-/// it keeps what somebody else has written.
-void ZVNoteTaskManager::changeText() {
-  const ZelvarNotePtr& note = current_->note;
-  sent_.followTime(*note);
-  const auto earlier = UnconfirmedSave::of(*current_->task);
-  if (!earlier) return sendChange();
-  base::shared<ZelvarSDK>()->fetchNoteDetail(
-      note->fid(), ofThisSave([this, earlier](const ZelvarNotePtr& whole, const Error& error) {
-        if (endIfDeleted()) return;
-        if (ZelvarErrorMessage::isUnanswered(error)) return saveEnded(nullptr, error);
-        if (whole && earlier->sent(*whole)) {
-          sent_.noteChanged(whole->fid(), current_->note->mtime(), whole->mtime());
-          current_->note->setMtime(whole->mtime());
-        }
-        sendChange();
-      }));
-}
-
-void ZVNoteTaskManager::sendChange() {
-  const ZelvarNotePtr& note = current_->note;
-  UnconfirmedSave::record(*current_->task, *note);
-  saveDBTask(current_->task);
-  const auto answered = [this, id = note->fid(), before = note->mtime()](
-                            uint64_t time, const QByteArray&, const Error& error) {
-    if (!error) sent_.noteChanged(id, before, time);
+  const ZelvarNotePtr note = current_->note;
+  if (addsNote(*current_->task)) {
+    const auto answered = [this, note](const ZelvarNotePtr& added, const Error& error) {
+      if (added) note->setCtime(added->ctime());
+      if (added) note->setMtime(added->mtime());
+      textAnswered(added, error);
+    };
+    return base::shared<ZelvarSDK>()->addNote(note, ofThisSave(answered));
+  }
+  const auto answered = [this, note](uint64_t time, const QByteArray&, const Error& error) {
+    if (!error) note->setMtime(time);
     textAnswered(nullptr, error);
   };
   base::shared<ZelvarSDK>()->modifyNote(note, ofThisSave(answered));
 }
 
-/// True when the user has deleted the note meanwhile. To store the save again would bring it back.
-bool ZVNoteTaskManager::endIfDeleted() {
-  const ZVTaskInfoPtr task = current_->task;
-  if (findTask(*task) == task) return false;
-  current_.reset();
-  processNextTask();
-  return true;
-}
-
 void ZVNoteTaskManager::textAnswered(const ZelvarNotePtr& added, const Error& error) {
-  if (endIfDeleted()) return;
   const ZVTaskInfoPtr task = current_->task;
-  if (isDeleted(*task)) {
-    return ZelvarErrorMessage::isUnanswered(error) ? addUnlessArrived() : deleteArrived(added, {});
+  if (findTask(*task) != task || isDeleted(*task)) {
+    // The user has deleted the note meanwhile. To store the save again would bring it back.
+    task->setStatus(ZVTaskStatus::waiting);
+    current_.reset();
+    return processNextTask();
   }
   if (!addsNote(*task) && error.code == kNoSuchNoteCode) {
     task->setUserInfo({{kIsNewNoteMark, true}});
     return sendText();
   }
-  // In place of the link's one resend, which an add does not get.
-  const bool mayHaveArrived = addsNote(*task) && ZelvarErrorMessage::isUnanswered(error);
-  if (mayHaveArrived && !std::exchange(current_->hasRetriedAdd, true)) return addUnlessArrived();
   saveEnded(added, error);
 }
 
@@ -611,14 +510,18 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
     telluser::error(cloudErrorDesc(error, "操作失败!"));
   }
   const bool hasNewerVersion = task->file() != save->version;
-  if (added) {
-    sent_.noteAdded(task->taskId(), added);
-    if (hasNewerVersion) saveDBTask(enqueue(task->copy(), handedOver_.value(task->taskId())));
+  if (added) added_.insert(task->taskId(), added);
+  if (!error) {
+    // What its editor saves next goes on from this text.
+    for (const ZelvarNotePtr& record : {noteOf(*task), handedOver_.value(task->taskId())}) {
+      if (!record) continue;
+      record->setCtime(save->note->ctime());
+      record->setMtime(save->note->mtime());
+    }
   }
-  if (added || (!error && !hasNewerVersion)) {
+  if (!error && !hasNewerVersion) {
     task->setStatus(ZVTaskStatus::finished);
-    forgetSaved(task);
-    handedOver_.remove(task->taskId());
+    forgetTask(task);
     retries_.remove(task->taskId());
   } else if (task->isActive() && (hasNewerVersion || !isTaskAvaible(task))) {
     task->setStatus(ZVTaskStatus::waiting);
@@ -676,9 +579,10 @@ void ZVNoteTaskManager::sendSuccess(const Save& save) {
 bool ZVNoteTaskManager::updateNoteWrapper(ZelvarNoteWrapper& wrapper) {
   const ZelvarNotePtr sent = wrapper.note();
   ZelvarNotePtr added;
-  taskQueue().sync([&] { added = sent ? sent_.takeRecord(sent->fid()) : nullptr; });
+  taskQueue().sync([&] { added = sent ? added_.take(sent->fid()) : nullptr; });
   if (!added) return false;
   if (!added->htmlText()) added->setHtmlText(sent->htmlText());
+  added->setEditId(sent->editId());
   wrapper.setNote(added);
   return true;
 }

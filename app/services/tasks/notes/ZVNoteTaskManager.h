@@ -1,8 +1,6 @@
 #pragma once
 
 #include "app/services/tasks/ZVTaskManager.h"
-#include "app/services/tasks/notes/NoteDeletion.h"
-#include "app/services/tasks/notes/SentNotes.h"
 #include "platform/foundation/Error.h"
 
 class NotePictures;
@@ -28,11 +26,12 @@ inline const QString kNoteWaitsNotification = QStringLiteral("NoteWaits");
 /// their addresses. It works on copies, and keeps for each note the newest one. A save without an
 /// answer, or without room in the cloud, is tried again each minute. One that is refused otherwise
 /// stays running until the note is saved again, the network returns or the user logs in again.
-/// A new note is added once: later versions change it, and so does a retry after a lost response.
-/// One that the user deletes meanwhile is deleted as soon as it is known to have arrived.
-/// A save of a note that was deleted elsewhere adds it anew. One of a note that another device has
-/// changed meanwhile leaves that text beside it, as a note of its own. A draft that is too long for
-/// one note becomes several when its editor is gone.
+/// Nothing is asked before a retry: the phone has chosen the id of a new note and has named the
+/// edit that each text comes from, so that the service knows what it has already. One that the user
+/// deletes while it is being added is deleted after that.
+/// A save of a note that was deleted elsewhere brings it back. One of a note that another device
+/// has changed meanwhile leaves that text beside it, as a note of its own. A draft that is too long
+/// for one note becomes several when its editor is gone.
 ///
 /// kNoteUploadSuccessNotification carries the note that was handed over
 /// (`object.as<ZelvarNote>()`). By then its pictures have a picUrl beside their localPath, for an
@@ -56,16 +55,13 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   /// The draft that unsentNote() gave last, if it is of this note; else null. An editor with just
   /// this text need not keep it from the one that has begun with it.
   ZelvarNotePtr draftGivenOn(const QString& noteId);
-  /// The note; or, when the service has given it another id since a list read it, a copy with that
-  /// and without the text, which may have changed too.
-  ZelvarNotePtr withCurrentId(const ZelvarNotePtr& note);
   /// Copies of the notes that the service does not have yet, with the time of their first save.
   ZelvarNoteList unsentNewNotes();
-  /// For a list: these notes of the service and the unsent new ones. Leaves out the service's copy
-  /// of a new one whose save is unanswered, also when the user has deleted that meanwhile.
+  /// For a list: these notes of the service and the unsent new ones. A new one whose save is
+  /// unanswered is among the latter alone, or missing if the user has deleted it.
   ZelvarNoteList withUnsentNewNotes(ZelvarNoteList notes);
-  /// As ZelvarSDK::deleteNote(), whatever this phone has made of the notes since a list read them.
-  /// The results are only of those that the service had.
+  /// As ZelvarSDK::deleteNote(), whatever this phone has saved since a list read them. The results
+  /// are only of those that the service is known to have.
   void deleteNotes(
       const ZelvarNoteList& notes,
       std::function<void(const ZelvarNoteRetList& results, const platform::Error&)> block);
@@ -91,16 +87,14 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   bool isHeldBack(const ZVTaskInfo& task) const override;
   void listsLoaded() override;
 
-  void followId(ZVTaskInfo& task) const;
   void saveUnattended(const ZVTaskInfoPtr& task);
   void startSaves(const ZVTaskInfoList& saves, const ZelvarNotePtr& original);
-  ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft) const;
-  void forgetSaved(const ZVTaskInfoPtr& task);
+  static ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft);
 
-  NoteDeletion deletionOf(const ZelvarNoteList& records);
-  void dropUnsentNote(const QString& noteId);
+  ZelvarNotePtr asLastSaved(const ZelvarNotePtr& note) const;
+  static bool hasLaterText(const ZVTaskInfo& save, const ZelvarNote& record);
+  void dropUnsentNote(const ZelvarNotePtr& record);
   void deleteOnArrival(const ZVTaskInfoPtr& task);
-  void deleteArrived(const ZelvarNotePtr& arrived, const platform::Error& error);
   void deletionEnded(const platform::Error& error);
 
   void askForTicketLater();
@@ -109,11 +103,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   ZVTaskInfoPtr enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr& original);
   void refuseLongNote();
   void picturesEnded(const platform::Error& error);
-  void addUnlessArrived();
   void sendText();
-  void changeText();
-  void sendChange();
-  bool endIfDeleted();
   void textAnswered(const ZelvarNotePtr& added, const platform::Error& error);
   void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);
   void retryLater(const ZVTaskInfoPtr& task);
@@ -130,13 +120,14 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   QHash<QString, ZVTaskInfoPtr> drafts_;
   ZelvarNotePtr draftGivenOn_;
   bool awaitsTicket_ = false;
-  /// By task id: the editor's own record of the newest save.
+  /// By the id of the note, since the login: the editor's own record of the newest save.
   QHash<QString, ZelvarNotePtr> handedOver_;
   /// By task id: the latest retry of a save whose failure the user knows of.
   QHash<QString, uint64_t> retries_;
   uint64_t lastRetry_ = 0;
   /// Of this login: a later save may still name their files, which are gone.
   ZelvarNotePicList uploadedPictures_;
-  SentNotes sent_;
+  /// By the id of the note: the service's records of new ones, for the editors that saved them.
+  QHash<QString, ZelvarNotePtr> added_;
   platform::Observer ticketObserver_{this};
 };

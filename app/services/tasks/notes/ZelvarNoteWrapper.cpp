@@ -84,13 +84,9 @@ ZelvarNotePicList picturesOfEditedNote(const ZelvarNote& note, const QStringList
   return pictures;
 }
 
-/// The time in seconds. Its last digits are random, so that two saves at once stay two notes.
-QString newLocalId() {
-  const int64_t now = base::clock().wallMs();
-  return QString("%1.%2%3")
-      .arg(now / 1000)
-      .arg(now % 1000, 3, 10, QChar('0'))
-      .arg(base::random().below(1'000'000), 6, 10, QChar('0'));
+/// In the form of the service's ids: the note keeps it there.
+QString newId() {
+  return QString::fromStdString(base::random().uuid());
 }
 
 ZelvarNotePtr newNote(const QString& id) {
@@ -110,7 +106,7 @@ ZVTaskInfoPtr saveOf(const ZelvarNotePtr& note, bool isNew) {
 }  // namespace
 
 ZelvarNoteWrapper::ZelvarNoteWrapper(ZelvarNotePtr note) {
-  localId_.set(newLocalId());
+  localId_.set(newId());
   setNote(std::move(note));
 }
 
@@ -147,7 +143,6 @@ void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
   PATCHABLE(ZelvarNoteWrapper::fetchNoteContentIfNeeded, completion);
   if (!completion) return;
   if (isNewNote()) return completion(false);
-  note_.set(ZVNoteTaskManager::sharedInstance()->withCurrentId(note()));
   // An edit that starts from the service's older text would replace the one that still waits.
   if (const auto unsent = ZVNoteTaskManager::sharedInstance()->unsentNote(note()->fid())) {
     unsent->setIsStared(note()->isStared());
@@ -179,7 +174,10 @@ void ZelvarNoteWrapper::useCachedContent(const Completion& completion) {
         if (hasEnded->exchange(true)) return;
         const ZelvarNotePtr held = self->note();
         const auto listed = std::ranges::find(cached, held->fid(), &ZelvarNote::fid);
-        if (listed != cached.end() && (*listed)->mtime() > held->mtime()) self->note_.set(*listed);
+        const bool wasUnsent = held->ctime() == 0;
+        const bool isLater =
+            listed != cached.end() && (wasUnsent || (*listed)->mtime() > held->mtime());
+        if (isLater) self->note_.set(*listed);
         completion(self->contentLoaded());
       });
 }
@@ -257,9 +255,7 @@ QString ZelvarNoteWrapper::draftId() const {
 
 bool ZelvarNoteWrapper::isOfThisNote(const ZelvarNotePtr& record) const {
   const ZelvarNotePtr held = note();
-  if (!held || !record) return false;
-  const auto& saves = ZVNoteTaskManager::sharedInstance();
-  return saves->withCurrentId(record)->fid() == saves->withCurrentId(held)->fid();
+  return held && record && record->fid() == held->fid();
 }
 
 bool ZelvarNoteWrapper::isSavedElsewhere(const ZelvarNotePtr& record) const {
@@ -267,7 +263,7 @@ bool ZelvarNoteWrapper::isSavedElsewhere(const ZelvarNotePtr& record) const {
 }
 
 void ZelvarNoteWrapper::beginNewNote() {
-  localId_.set(newLocalId());
+  localId_.set(newId());
   setNote(nullptr);
 }
 

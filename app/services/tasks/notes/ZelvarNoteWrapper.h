@@ -45,7 +45,6 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   void dropDraft() const;
   QString draftId() const;
 
-  /// Whether the record is of this note. Either may still have the id from before its first save.
   bool isOfThisNote(const ZelvarNotePtr& record) const;
   /// Of the record in a kNoteIsSavedNotification: whether another screen has saved this note.
   bool isSavedElsewhere(const ZelvarNotePtr& record) const;
@@ -60,6 +59,6 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
 
   platform::Settable<ZelvarNotePtr> note_;
   std::atomic<bool> isNewNote_ = true;
-  /// Of a new note, until the service has given it its own.
+  /// The id that a new note will have.
   platform::Settable<QString> localId_;
 };

@@ -404,7 +404,7 @@ class SharedNotebook : public TroubledPhone {
       for (const auto& [own, word] : ours_) {
         if (note.isOfThisNote(own)) seen << word;
       }
-      const ZelvarNotePtr unsent = notes().unsentNote(notes().withCurrentId(record)->fid());
+      const ZelvarNotePtr unsent = notes().unsentNote(record->fid());
       if (unsent) seen << wordsOf(unsent->htmlText()->noteHtmlContent());
     });
     const auto [results, error] = phone.await<ZelvarNoteRetList, platform::Error>(
@@ -430,10 +430,6 @@ class SharedNotebook : public TroubledPhone {
     for (const Editor& each : editors_) {
       if (each.isDraft) remember(each);
     }
-    // The next login does not know which notes had other ids before.
-    phone.run([&] {
-      for (auto& [note, word] : ours_) note = notes().withCurrentId(note);
-    });
     phone.restart();
     editors_.clear();
     list_.clear();

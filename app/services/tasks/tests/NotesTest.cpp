@@ -13,7 +13,6 @@
 #include "app/services/tasks/TaskStartup.h"
 #include "app/services/tasks/notes/NoteLength.h"
 #include "app/services/tasks/notes/NoteText.h"
-#include "app/services/tasks/notes/UnconfirmedSave.h"
 #include "app/services/tasks/tests/FullDisk.h"
 #include "app/services/tasks/tests/TaskPhone.h"
 #include "base/testing/ResourceLimit.h"
@@ -398,11 +397,11 @@ TEST_F(Notes, ANewOneThatTheUserHasDeletedStaysDeleted) {
        }},
       {"is on its way when the app is killed", [&] { isOnItsWay(AccessFault::Kind::never); },
        [&] { phone.restart(); }},
-      {"is looked for after a kill",
+      {"is sent again after a kill",
        [&] {
          isOnItsWay(AccessFault::Kind::never);
          phone.restart();
-         faults.add({AccessFault::Kind::late, 3000, 1, "14030"});
+         faults.add({AccessFault::Kind::late, 3000, 1, "14001"});
          world.machine.runFor(4s);
        }},
       {"waits for the network", [&] { setNetwork(Network::none); },
@@ -472,9 +471,6 @@ TEST_F(Notes, ANewOneIsNotAddedAgainByAPhoneWhoseClockWasAhead) {
   };
   moveClock(3'600'000);
   save("once");
-  const ZVTaskInfoPtr task = unfinished<ZVNoteTaskManager>().at(0);
-  runUntil([&] { return UnconfirmedSave::of(*task).has_value(); });
-  ASSERT_EQ(faults.count("14001"), 0);
   moveClock(-3'600'000);
   runUntil([&] { return faults.count("14001") == 1; });
   phone.restart();
@@ -650,16 +646,15 @@ TEST_F(Notes, WhatWasSavedRightBeforeTheNetworkWentIsWhatTheNextStartShows) {
   EXPECT_EQ(cloudText(), text);
 }
 
-TEST_F(Notes, ADeletedOneStaysDeletedWhileItsLastChangeIsLookedFor) {
+TEST_F(Notes, ADeletedOneStaysDeletedWhileItsLastChangeIsSentAgain) {
   add("first");
   auto& faults = world.home.access().faults();
   faults.add({AccessFault::Kind::never, 0, 1, "14003"});
   save("second");
   runUntil([&] { return faults.count("14003") == 1; });
   phone.restart();
-  const size_t before = faults.count("14005");
-  faults.add({AccessFault::Kind::late, 3000, 1, "14005"});
-  runUntil([&] { return faults.count("14005") > before; });
+  faults.add({AccessFault::Kind::late, 3000, 1, "14003"});
+  runUntil([&] { return faults.count("14003") > 1; });
   remove(wrapper->note());
   world.machine.runFor(1min);
   phone.restart();

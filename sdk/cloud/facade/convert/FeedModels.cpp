@@ -47,6 +47,7 @@ ZelvarNotePtr noteWithNoteItem(const zelvar::NoteItem& item) {
   note->setStarTime(basic.star_time());
   note->setIsStared(basic.star() == 1);
   note->setDeleted(basic.deleted() == 1);
+  note->setSaveTime(basic.edit().save_time());
   if (item.has_article()) setArticle(note, item.article());
   if (item.has_html_text()) note->setHtmlText(htmlWithHtmlText(item.html_text()));
   return note;

@@ -8,12 +8,24 @@ using namespace facade;
 
 namespace {
 
+/// The change time of the text that the phone has seen. What the service has yet to add has a time
+/// for lists alone.
+uint64_t knownTime(const ZelvarNote& note) {
+  return note.ctime() == 0 ? 0 : note.mtime();
+}
+
+void describe(const ZelvarNote& note, zelvar::NoteEdit& edit) {
+  if (!note.editId().isNull()) edit.set_edit_id(utf8(note.editId()));
+  edit.set_save_time(note.saveTime());
+}
+
 /// What a new note and a changed one send alike. Null for a type that the protocol cannot carry.
 template <class Request>
 std::unique_ptr<Request> requestWith(const ZelvarNotePtr& note) {
   const int64_t type = note->noteType();
   if (type < zelvar::NoteType_MIN || type > zelvar::NoteType_MAX) return nullptr;
   auto request = std::make_unique<Request>();
+  if (!note->fid().isNull()) request->set_note_id(utf8(note->fid()));
   request->set_note_type(static_cast<zelvar::NoteType>(type));
   if (!note->name().isNull()) request->set_title(utf8(note->name()));
   if (!note->noteSummary().isNull()) request->set_summary(utf8(note->noteSummary()));
@@ -21,6 +33,7 @@ std::unique_ptr<Request> requestWith(const ZelvarNotePtr& note) {
   if (!note->thumbUrl().isNull()) request->set_thumb_url(utf8(note->thumbUrl()));
   request->set_allocated_article(articleMsgWithNote(note).release());
   request->set_allocated_html_text(htmlTextMsgWithHtml(note->htmlText()).release());
+  describe(*note, *request->mutable_edit());
   return request;
 }
 
@@ -84,8 +97,7 @@ void ZelvarSDK::modifyNote(const ZelvarNotePtr& note, Block<uint64_t, QByteArray
       }));
   auto request = requestWith<zelvar::NoteModifyMsgReq>(note);
   if (!request) return report(zelvar::NoteModifyMsgRsp(), cloud::requestNotPacked);
-  if (!note->fid().isNull()) request->set_note_id(utf8(note->fid()));
-  request->set_modify_time(note->mtime());
+  request->set_modify_time(knownTime(*note));
   core().modifyNote(std::move(request), report);
 }
 
@@ -93,7 +105,8 @@ void ZelvarSDK::deleteNote(const ZelvarNoteList& notes, Block<ZelvarNoteRetList>
   auto request = std::make_unique<zelvar::NoteDeleteMsgReq>();
   for (const ZelvarNotePtr& note : notes) {
     request->add_note_ids(utf8(note->fid()));
-    request->add_modify_times(note->mtime());
+    request->add_modify_times(knownTime(*note));
+    describe(*note, *request->add_edits());
   }
   core().deleteNote(std::move(request),
                     changing(converting(std::move(block), [](const auto& response) {

@@ -77,9 +77,9 @@ const Message kLocalMessages[] = {
     {90000001, "(90000001)本地空间不足"},
     {90000002, "没有访问照片的权限，无法保存到相册"},
     {90000003, "相册无法保存这个文件"},
-    {7, "(20007)无法连接服务器"},
-    {28, "(20028)传输超时"},
-    {56, "(20056)接收数据失败"},
+    {20007, "(20007)无法连接服务器"},
+    {20028, "(20028)传输超时"},
+    {20056, "(20056)接收数据失败"},
     {10002, "(10002)传输超时"},
     {10001, "(10001)传输超时"},
     {10003, "(10003)数据异常"},
@@ -135,8 +135,9 @@ bool ZelvarErrorMessage::isGone(const platform::Error& error) {
 
 bool ZelvarErrorMessage::isUnanswered(const platform::Error& error) {
   using namespace ZelvarErrorCode;
+  const bool isUpload = error.code >= uploadConnection && error.code < uploadConnection + 100;
   return error.code < 0 || error.code == noNetwork || error.code == noConnection ||
-         error.code == noResponse;
+         error.code == noResponse || isUpload;
 }
 
 QString cloudErrorDesc(const platform::Error& error, const QString& fallback) {

@@ -18,6 +18,8 @@ enum : int {
   cloudIsFull = 1053,
   badName = 1088,
   tooMuchToday = 1127,
+  /// An upload's connection has failed: this plus the HTTP library's code, which is below 100.
+  uploadConnection = 20'000,
   sourceUnreadable = 90'000'113,
   noResponse = 90'000'200,
 };
@@ -35,7 +37,7 @@ class ZelvarErrorMessage {
   static bool isErrorAboutLimit(const platform::Error& error);
   /// Another device has deleted the folder or file of the request, which lists may still show.
   static bool isGone(const platform::Error& error);
-  /// The link's own errors, as opposed to a refusal by the service: it may have done what was
+  /// The connection's own errors, as opposed to a refusal by the service: it may have done what was
   /// asked.
   static bool isUnanswered(const platform::Error& error);
 };

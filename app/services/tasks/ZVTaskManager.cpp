@@ -14,6 +14,8 @@ namespace {
 constexpr double kLoadDelaySeconds = 2;
 /// Keeps the order of a batch that is queued within one tick of the clock.
 constexpr double kLeastStepSeconds = 1e-6;
+constexpr double kFirstHoldSeconds = 2;
+constexpr double kLongestHoldSeconds = 60;
 
 bool hasFailed(const ZVTaskInfo& task) {
   return task.status() == ZVTaskStatus::failed;
@@ -24,6 +26,9 @@ bool hasFailed(const ZVTaskInfo& task) {
 ZVTaskManager::ZVTaskManager(platform::Queue queue) : queue_(std::move(queue)) {
   observer_.observe(platform::kNetworkFactsChanged,
                     [this](const auto&) { networkStatusChanged(); });
+  observer_.observe("QelConnectionStatus", [this](const platform::Notification& note) {
+    linkStatusChanged(note.value("kQelStatus") == kQelConnected);
+  });
 }
 
 void ZVTaskManager::onQueue(platform::Block block) {
@@ -67,7 +72,7 @@ void ZVTaskManager::willLogout() {
     finishList_.clear();
     finishedById_.clear();
     cancelProcessTask();
-    releaseHeldBack();
+    holds_.clear();
     setRunningStatus(false);
   });
 }
@@ -236,7 +241,7 @@ void ZVTaskManager::restartAllFailedTask() {
 
 void ZVTaskManager::restart(const ZVTaskInfoList& tasks) {
   for (const ZVTaskInfoPtr& task : tasks) task->setStatus(ZVTaskStatus::waiting);
-  releaseHeldBack();
+  holds_.clear();
   processNextTask();
 }
 
@@ -297,7 +302,27 @@ void ZVTaskManager::moveToFront(const ZVTaskInfoPtr& task) {
   if (at != processList_.end()) std::rotate(processList_.begin(), at, at + 1);
 }
 
+void ZVTaskManager::holdBack(const ZVTaskInfo& task) {
+  const QString id = task.taskId();
+  Hold& hold = holds_[id];
+  hold = {std::clamp(hold.seconds * 2, kFirstHoldSeconds, kLongestHoldSeconds), ++lastHold_};
+  const auto stands = [this, id, number = lastHold_] { return holds_.value(id).number == number; };
+  queue_.after(hold.seconds, guarded(stands, [this, id] {
+                 holds_[id].number = 0;
+                 processNextTask();
+               }));
+}
+
+bool ZVTaskManager::isHeldBack(const ZVTaskInfo& task) const {
+  return holds_.value(task.taskId()).number != 0;
+}
+
+bool ZVTaskManager::wasHeldLongest(const ZVTaskInfo& task) const {
+  return holds_.value(task.taskId()).seconds >= kLongestHoldSeconds;
+}
+
 void ZVTaskManager::finishTask(const ZVTaskInfoPtr& task) {
+  forgetHold(*task);
   task->setStatus(ZVTaskStatus::finished);
   std::erase(processList_, task);
   processById_.remove(task->taskId());

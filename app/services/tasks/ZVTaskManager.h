@@ -70,9 +70,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   /// The user has taken these tasks out of the lists: their files may go.
   virtual void discardFiles(const ZVTaskInfoList&) {}
   /// Keeps a waiting task from its turn.
-  virtual bool isHeldBack(const ZVTaskInfo&) const { return false; }
-  /// The network has changed, or the user asks for another try.
-  virtual void releaseHeldBack() {}
+  virtual bool isHeldBack(const ZVTaskInfo& task) const;
   /// The stored tasks have joined the lists.
   virtual void listsLoaded() {}
 
@@ -99,6 +97,12 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   /// Stamps a new task and puts it at the end. An equal finished one gives way.
   void appendTask(const ZVTaskInfoPtr& task);
   void moveToFront(const ZVTaskInfoPtr& task);
+  /// Its connection has broken: it waits before its next turn, longer each time, unless the network
+  /// changes, the link is back or the user asks for another try.
+  void holdBack(const ZVTaskInfo& task);
+  bool wasHeldLongest(const ZVTaskInfo& task) const;
+  /// Asked for anew, or done.
+  void forgetHold(const ZVTaskInfo& task) { holds_.remove(task.taskId()); }
   /// Moves a task to the finish list, stores it and says so.
   void finishTask(const ZVTaskInfoPtr& task);
   // Both return the live record, if there was one.
@@ -128,6 +132,11 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
 
  private:
   using Test = std::function<bool(const ZVTaskInfo&)>;
+  struct Hold {
+    double seconds = 0;
+    /// 0 once they have passed.
+    uint64_t number = 0;
+  };
 
   void closeLists();
   void writeRefusedLater();
@@ -141,6 +150,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   auto readOnQueue(const Read& read) const;
 
   void networkStatusChanged();
+  void linkStatusChanged(bool isConnected);
   void networkNotReachable();
   void networkTo3G();
   void processForceTransfer();
@@ -160,7 +170,12 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   QHash<QString, ZVTaskInfoPtr> processById_;
   ZVTaskInfoList finishList_;
   QHash<QString, ZVTaskInfoPtr> finishedById_;
-  int currentStatus_ = -1;  // on main
+  /// By task id.
+  QHash<QString, Hold> holds_;
+  uint64_t lastHold_ = 0;
+  // On main.
+  int currentStatus_ = -1;
+  bool isLinkConnected_ = false;
   platform::Observer observer_{this};
 };
 

@@ -54,7 +54,15 @@ void ZVTaskManager::networkStatusChanged() {
     if (isNew && status == NetworkFacts::none) networkNotReachable();
     if (isNew && status == NetworkFacts::cellular) networkTo3G();
     // Also after the same status: the queue may have stopped in a gap too short to be seen here.
-    releaseHeldBack();
+    holds_.clear();
+    processNextIfIdle();
+  });
+}
+
+void ZVTaskManager::linkStatusChanged(bool isConnected) {
+  if (std::exchange(isLinkConnected_, isConnected) == isConnected || !isConnected) return;
+  onQueue([this] {
+    holds_.clear();
     processNextIfIdle();
   });
 }

@@ -15,9 +15,6 @@ using platform::Error;
 
 namespace {
 
-constexpr double kFirstRetrySeconds = 2;
-constexpr double kLongestRetrySeconds = 60;
-
 bool isNetError(const Error& error) {
   return error.code == platform::httpOffline || error.code == platform::httpConnectionLost;
 }
@@ -97,7 +94,7 @@ void ZVDownloadManager::startTask(const ZVTaskInfoPtr& given) {
     }
     if (download && download->hasFlag(ZVDownloadTaskInfo::priority)) moveToFront(task);
     if (!runs_.contains(task->taskId())) task->setStatus(ZVTaskStatus::waiting);
-    retries_.remove(task->taskId());
+    forgetHold(*task);
     saveDBTask(task);
     processNextTask();
     if (isNew) taskListChanged();
@@ -116,9 +113,7 @@ void ZVDownloadManager::run(const ZVDownloadTaskInfoPtr& task) {
   ZVDownloadUtil::downloadFile(
       task->file(), task->downloadType(),
       guarded(stands, [task](uint64_t at, uint64_t total) { task->setProgressOffset(at, total); }),
-      guarded(stands, [this, task, number](const QString&, const Error& error) {
-        runEnded(task, number, error);
-      }));
+      guarded(stands, [this, task](const QString&, const Error& error) { runEnded(task, error); }));
   // The rest has time while the file is on its way.
   task->setStatus(ZVTaskStatus::running);
   for (const ZVTaskInfoPtr& next : firstAvaibleTasks(ZVDownloadUtil::kLinksAhead)) {
@@ -126,8 +121,7 @@ void ZVDownloadManager::run(const ZVDownloadTaskInfoPtr& task) {
   }
 }
 
-void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run,
-                                 const Error& error) {
+void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, const Error& error) {
   runs_.remove(task->taskId());
   if (!error) {
     // The next one starts first, so that the line does not wait for the records of this one.
@@ -136,8 +130,7 @@ void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run
     return processTaskSuccess(task);
   }
   // A hotspot's page gives way in time; a file that is damaged at the service does not.
-  const bool isHopeless = error.details.value(kOtherContentKey).toBool() &&
-                          retries_.value(task->taskId()).delay >= kLongestRetrySeconds;
+  const bool isHopeless = error.details.value(kOtherContentKey).toBool() && wasHeldLongest(*task);
   if (isCancelError(error)) {
     // Not by this manager, whose own cancels end the run first.
     platform::logInfo(kModuleTask, "任务被取消 taskID:" + task->taskId());
@@ -145,7 +138,7 @@ void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run
   } else if ((isNetError(error) && !isHopeless) || !isTaskAvaible(task)) {
     platform::logInfo(kModuleTask, "网络无链接，任务变为等待中。taskID:" + task->taskId());
     task->setStatus(ZVTaskStatus::waiting);
-    retryLater(task, run);
+    holdBack(*task);
   } else {
     platform::logError(
         kModuleDownload,
@@ -157,7 +150,6 @@ void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run
 }
 
 void ZVDownloadManager::processTaskSuccess(const ZVDownloadTaskInfoPtr& task) {
-  retries_.remove(task->taskId());
   const bool isForAlbum = task->hasFlag(ZVDownloadTaskInfo::saveToAlbum);
   if (isForAlbum && isMedia(*task)) mark(*task, kIsMissingInAlbum);
   finishTask(task);
@@ -211,28 +203,12 @@ void ZVDownloadManager::listsLoaded() {
   }
 }
 
-void ZVDownloadManager::retryLater(const ZVTaskInfoPtr& task, uint64_t run) {
-  const QString id = task->taskId();
-  Retry& retry = retries_[id];
-  retry = {std::clamp(retry.delay * 2, kFirstRetrySeconds, kLongestRetrySeconds), run};
-  const auto isStillHeld = [this, id, run] { return retries_.value(id).heldByRun == run; };
-  taskQueue().after(retry.delay, guarded(isStillHeld, [this, id] {
-                      retries_[id].heldByRun = 0;
-                      processNextTask();
-                    }));
-}
-
-bool ZVDownloadManager::isHeldBack(const ZVTaskInfo& task) const {
-  return retries_.value(task.taskId()).heldByRun != 0;
-}
-
 void ZVDownloadManager::cancelProcessTask() {
   runs_.clear();
   ZVDownloadUtil::cancelAllFiles();
 }
 
 void ZVDownloadManager::cancelTask(const ZVTaskInfoPtr& task) {
-  retries_.remove(task->taskId());
   if (runs_.remove(task->taskId())) ZVDownloadUtil::cancel(*task->file());
 }
 

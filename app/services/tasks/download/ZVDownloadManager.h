@@ -16,31 +16,21 @@ class ZVDownloadManager final : public ZVTaskManager {
   void startTask(const ZVTaskInfoPtr& task) override;
 
  private:
-  /// After a broken connection a task waits, longer each time.
-  struct Retry {
-    double delay = 0;
-    uint64_t heldByRun = 0;
-  };
-
   QString taskDBName() const override;
   void processNextTask() override;
   void cancelProcessTask() override;
   void cancelTask(const ZVTaskInfoPtr& task) override;
   void discardFiles(const ZVTaskInfoList& tasks) override;
-  bool isHeldBack(const ZVTaskInfo& task) const override;
-  void releaseHeldBack() override { retries_.clear(); }
   void listsLoaded() override;
 
   void run(const ZVDownloadTaskInfoPtr& task);
-  void runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run, const platform::Error& error);
+  void runEnded(const ZVDownloadTaskInfoPtr& task, const platform::Error& error);
   void processTaskSuccess(const ZVDownloadTaskInfoPtr& task);
   void trySaveToAlbum(const ZVTaskInfoPtr& task);
   void albumRefused(const ZVTaskInfoPtr& task, const platform::Error& reason);
   void fetchForAlbum(const ZVTaskInfoPtr& task);
-  void retryLater(const ZVTaskInfoPtr& task, uint64_t run);
 
   uint64_t lastRun_ = 0;
-  // By task id.
+  /// By task id.
   QHash<QString, uint64_t> runs_;
-  QHash<QString, Retry> retries_;
 };

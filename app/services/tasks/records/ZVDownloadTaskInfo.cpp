@@ -26,8 +26,10 @@ QString ZVDownloadTaskInfo::showInfo() const {
   switch (status()) {
     case ZVTaskStatus::waiting:
       return waitingInfo();
-    case ZVTaskStatus::running:
-      return QString("正在下载 %1/s").arg(formatFileSize(static_cast<int64_t>(weightSpeed())));
+    case ZVTaskStatus::running: {
+      const auto now = static_cast<int64_t>(weightSpeed());
+      return now > 0 ? QString("正在下载 %1/s").arg(formatFileSize(now)) : "正在下载";
+    }
     case ZVTaskStatus::paused:
       return "已暂停";
     case ZVTaskStatus::failed:

@@ -93,11 +93,18 @@ void ZVTaskInfo::postProgress() const {
 void ZVTaskInfo::setSpeed(double speed) {
   const std::lock_guard lock(lock_);
   speeds_.last = speed;
+  speeds_.measuredMs = base::clock().monotonicMs();
   speeds_.speedWeight[speeds_.currentSpeedCount++ % speeds_.speedWeight.size()] = speed;
 }
 
-void ZVTaskInfo::setStoredSpeed(double speed) {
-  write(speeds_.last, speed);
+bool ZVTaskInfo::Speeds::isOutdated() const {
+  constexpr int64_t kStandsMs = 3000;
+  return base::clock().monotonicMs() - measuredMs > kStandsMs;
+}
+
+double ZVTaskInfo::speed() const {
+  const Speeds speeds = read(speeds_);
+  return speeds.isOutdated() ? 0 : speeds.last;
 }
 
 void ZVTaskInfo::setExSpeed(double speed) {
@@ -108,6 +115,7 @@ double ZVTaskInfo::weightSpeed() const {
   const Speeds speeds = read(speeds_);
   const auto& ring = speeds.speedWeight;
   const uint64_t count = std::min(speeds.currentSpeedCount, ring.size());
+  if (speeds.isOutdated()) return 0;
   if (count == 0) return speeds.last;
   return std::accumulate(ring.begin(), ring.end(), 0.0) / static_cast<double>(count);
 }

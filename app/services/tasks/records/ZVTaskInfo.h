@@ -65,8 +65,8 @@ class ZVTaskInfo : public ZelvarModel {
   void setProgressOffset(uint64_t offset, uint64_t total, double speed, double exSpeed);
   void postProgress() const;
 
-  // In bytes a second.
-  double speed() const { return read(speeds_).last; }
+  // In bytes a second; 0 once nothing has moved for some seconds.
+  double speed() const;
   void setSpeed(double speed);
   /// The mean of the last five samples.
   double weightSpeed() const;
@@ -96,11 +96,14 @@ class ZVTaskInfo : public ZelvarModel {
     double extra = 0;
     std::array<double, 5> speedWeight{};
     uint64_t currentSpeedCount = 0;
+    int64_t measuredMs = 0;
+
+    bool isOutdated() const;
   };
 
   /// Without links, cookies and keys: each run asks for its own.
   ZelvarFilePtr storedFile() const;
-  void setStoredSpeed(double speed);
+  void setStoredSpeed(double speed) { write(speeds_.last, speed); }
 
   ZELVAR_KEY("_file", storedFile, setFile);
   ZELVAR_KEY("_speed", speed, setStoredSpeed);

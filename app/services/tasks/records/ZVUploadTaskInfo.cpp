@@ -111,7 +111,8 @@ QString ZVUploadTaskInfo::showInfo() const {
     case ZVTaskStatus::waiting:
       return waitingInfo();
     case ZVTaskStatus::running: {
-      const QString line = QString("%1中 %2/s").arg(verb, sizeText(speed()));
+      const double now = speed();
+      const QString line = verb + (now > 0 ? QString("中 %1/s").arg(sizeText(now)) : "中");
       if (!isShowTextProgress()) return line;
       return line + QString("     %1/%2").arg(sizeText(fileOffset()), sizeText(fileSize()));
     }

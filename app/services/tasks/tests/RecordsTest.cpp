@@ -50,7 +50,7 @@ TEST_F(Records, MeasureTheSpeedOnceASecondAlsoAfterAStepBack) {
   ASSERT_EQ(told.size(), 2);
   EXPECT_NEAR(told[0], 1000, 20);
   EXPECT_NEAR(told[1], 400, 20);
-  EXPECT_NEAR(task.weightSpeed(), 700, 20);
+  EXPECT_NEAR(phone.get([&] { return task.weightSpeed(); }), 700, 20);
 }
 
 TEST_F(Records, DescribeTheirState) {

@@ -150,20 +150,38 @@ TEST_F(Uploads, GoOnWhenTheServiceWasRestartedMeanwhile) {
   EXPECT_EQ(listing()[0]->sha(), sha(bytes));
 }
 
-TEST_F(Uploads, FailWhileTheServiceIsDownAndOutliveARestartAndAnotherUser) {
+TEST_F(Uploads, AllArriveThoughTheServiceIsAwayForTenMinutesInTheirMiddle) {
+  constexpr int kUploads = 400;
+  ZVTaskInfoList tasks;
+  for (int i = 0; i < kUploads; ++i) {
+    const QString name = QString::number(i);
+    tasks.push_back(uploadFile(localFile(name, content(i, 20'000)), name));
+  }
+  runUntil([&] { return tasks[kUploads / 2]->status() == Status::finished; });
+  world.home.kill();
+  world.machine.runFor(10min);
+  EXPECT_NE(tasks.back()->status(), Status::finished);
+  for (const ZVTaskInfoPtr& task : tasks) EXPECT_NE(task->status(), Status::failed);
+  world.home.start();
+  settle();
+  EXPECT_EQ(finished<ZVUploadManager>().size(), kUploads);
+  EXPECT_EQ(listing().size(), kUploads);
+}
+
+TEST_F(Uploads, WaitWhileTheServiceIsDownAndOutliveARestartAndAnotherUser) {
   const auto refused = [&] {
     world.home.kill();
     for (const char* name : {"a", "b", "c"}) {
       uploadFile(localFile(name, content(++number, 700'000)), name);
     }
-    settle();
+    world.machine.runFor(3min);
     const ZVTaskInfoList tasks = unfinished<ZVUploadManager>();
     EXPECT_EQ(tasks.size(), 3);
-    for (const auto& task : tasks) EXPECT_EQ(task->status(), Status::failed);
+    for (const auto& task : tasks) EXPECT_NE(task->status(), Status::failed);
     world.home.start();
   };
   const std::function<void()> ways[] = {
-      [&] { phone.run([] { uploads().restartAllFailedTask(); }); },
+      [&] { phone.run([] { uploads().restartAll(); }); },
       [&] { phone.restart(); },
       [&] {
         phone.signOut();
@@ -177,7 +195,6 @@ TEST_F(Uploads, FailWhileTheServiceIsDownAndOutliveARestartAndAnotherUser) {
   int done = 0;
   for (const auto& goOn : ways) {
     refused();
-    world.machine.runFor(1min);
     goOn();
     settle();
     EXPECT_EQ(world.home.access().faults().count("2301"), 3) << "each is announced once";

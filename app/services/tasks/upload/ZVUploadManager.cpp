@@ -9,6 +9,7 @@
 #include "app/common/files/Coding.h"
 #include "app/common/files/ZVFileManager.h"
 #include "app/common/items/CloudItems.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
@@ -221,6 +222,7 @@ void ZVUploadManager::startTasks(ZVTaskInfoList given) {
       }
       const ZVTaskInfoPtr task = tasks.emplace_back(internalTask(each));
       if (!current_ || current_->task() != task) task->setStatus(ZVTaskStatus::waiting);
+      forgetHold(*task);
     }
     saveDBTasks(tasks);
     processNextTask();
@@ -271,6 +273,7 @@ void ZVUploadManager::processNextTask() {
 /// An edited or moved photo waits until the library has it. The queue does not wait for the first
 /// look at all photos, because screens wait for the queue.
 bool ZVUploadManager::isHeldBack(const ZVTaskInfo& task) const {
+  if (ZVTaskManager::isHeldBack(task)) return true;
   const auto* const upload = dynamic_cast<const ZVUploadTaskInfo*>(&task);
   if (!upload || upload->assetId().isEmpty()) return false;
   if (!PhotoLibrary::shared()->isReady()) {
@@ -327,8 +330,11 @@ void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& err
   }
   removeHighVideoWith(*task);
   // The error of a lost network may come before the news of it.
-  const bool hasFailed = error != UploadRun::interruption() && isTaskAvaible(task) &&
-                         !editedAsset(*task) && !isHeldBack(*task) && !movedAsset(*task);
+  const bool isItsOwn = error != UploadRun::interruption() && isTaskAvaible(task) &&
+                        !editedAsset(*task) && !isHeldBack(*task) && !movedAsset(*task);
+  const bool isUnanswered = ZelvarErrorMessage::isUnanswered(error);
+  if (isItsOwn && isUnanswered) holdBack(*task);
+  const bool hasFailed = isItsOwn && !isUnanswered;
   if (hasFailed) task->setErrorCode(error.code);
   task->setStatus(hasFailed ? ZVTaskStatus::failed : ZVTaskStatus::waiting);
   processNextTask();

@@ -141,7 +141,7 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
         connection.read(size, [&](size_t count) { return arriving->mayHold(count); });
     if (!isWhole) connection.setReadTimeout(0);
     if (!packet) break;
-    for (const AccessReply& reply : server_.answer(client, *packet)) {
+    for (const AccessReply& reply : server_.answer(client, *packet, arriving.get())) {
       if (reply.delay.count() > 0) base::pause(reply.delay);
       line->send(reply.bytes);
       isOpen = isOpen && !reply.closes;
@@ -154,7 +154,8 @@ std::optional<base::HttpResponse> AccessPort::answerPost(const base::HttpRequest
                                                          base::Connection& connection) {
   const auto client = std::make_shared<AccessClient>();
   client->isHttp = true;
-  const std::vector<AccessReply> replies = server_.answer(client, request.body);
+  const std::vector<AccessReply> replies =
+      server_.answer(client, request.body, request.admission.get());
   // Silence: the client gives up in the end.
   if (replies.empty()) {
     connection.peek(1 << 20);

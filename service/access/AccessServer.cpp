@@ -110,14 +110,19 @@ std::optional<Agreement> agreeOnKey(std::string_view clientKey) {
   return Agreement{pair->publicDer(), secret->substr(0, 16)};
 }
 
+/// Of the data that the client has packed; 0 when it has not.
+size_t unpackedSize(const ZmfUpstream& request) {
+  const ZmfBusiControl& control = request.BusiControl;
+  const auto size = static_cast<size_t>(control.LenBeforeComp);
+  return control.CompFlag == 1 && size <= kLargestBusiness ? size : 0;
+}
+
 /// As the application gave it to the client, which may have packed it.
 std::string businessData(const ZmfUpstream& request) {
-  const ZmfBusiControl& control = request.BusiControl;
-  if (control.CompFlag == 1) {
-    auto plain = base::inflate(request.BusiBuff, kLargestBusiness, base::Packing::zlib);
-    if (plain && plain->size() == static_cast<size_t>(control.LenBeforeComp)) return *plain;
-  }
-  return request.BusiBuff;
+  const size_t size = unpackedSize(request);
+  const auto plain =
+      size > 0 ? base::inflate(request.BusiBuff, size, base::Packing::zlib) : std::nullopt;
+  return plain && plain->size() == size ? *plain : request.BusiBuff;
 }
 
 /// What a test has ordered to go wrong on the way to the client.
@@ -177,7 +182,8 @@ const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::c
 // The way of every packet.
 
 std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient>& client,
-                                              std::string_view packet) {
+                                              std::string_view packet,
+                                              base::ArrivingBytes::Message* memory) {
   const auto decoded = QelPacketHead::decode(packet);
   const AccessReply hangUp{.closes = true};
   if (!decoded) return {hangUp};
@@ -190,9 +196,12 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
     if (fault && fault->kind == Kind::close) return {hangUp};
     return {{qel::ServerPackets::packResponse(pong, "", {})}};
   }
-  const auto key = keyFor(head);
+  const auto mayUnpack = [&](size_t size) {
+    return !memory || memory->mayHold(packet.size() + head.plainLength + size);
+  };
+  const auto key = mayUnpack(0) ? keyFor(head) : std::nullopt;
   auto request = key ? qel::ServerPackets::openRequest(*decoded, *key) : std::nullopt;
-  if (!request) {
+  if (!request || !mayUnpack(unpackedSize(*request))) {
     base::logWarning("access", "a packet that does not open");
     return {hangUp};
   }

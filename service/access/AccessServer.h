@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/net/ArrivingBytes.h"
 #include "sdk/link/wire/Commands.h"
 #include "sdk/link/wire/QelPacketHead.h"
 #include "sdk/link/wire/ZmfPacket.h"
@@ -61,8 +62,10 @@ class AccessServer {
 
   AccessServer(Cloud& cloud, Keys keys);
 
+  /// A packet becomes much larger when it is unpacked; `memory` bounds that.
   std::vector<AccessReply> answer(const std::shared_ptr<AccessClient>& client,
-                                  std::string_view packet);
+                                  std::string_view packet,
+                                  base::ArrivingBytes::Message* memory = nullptr);
 
   /// What the chat app gives to the client when the user agrees there. Signs the user in.
   std::string authorise(uint64_t user) const;

@@ -432,6 +432,19 @@ TEST_F(AccessServerTest, UnfinishedPostsOfAnybodyTakeLittleMemory) {
   }
 }
 
+TEST_F(AccessServerTest, SmallPacketsOfStrangersBecomeLargeForAFewAtATime) {
+  const std::string packet = pack(request("qeltest/echo", std::string(15 << 20, 'x')),
+                                  QelEncryptTypeFixedKey, QELXP::kMayCompress | QELXP::kMethodZlib);
+  ASSERT_LT(packet.size(), 100'000u);
+  const base::ArrivingBytes room(20 << 20);
+  const auto memory = room.begin();
+  const auto isOpened = [&](base::ArrivingBytes::Message& own) {
+    return !access.answer(std::make_shared<AccessClient>(), packet, &own).front().bytes.empty();
+  };
+  EXPECT_TRUE(isOpened(*memory));
+  EXPECT_FALSE(isOpened(*room.begin())) << "the first is still being answered";
+}
+
 TEST_F(AccessServerTest, PutsUploadedLogsTogether) {
   access.keepLogs(folder / "logs");
   constexpr size_t kPieceSize = 3 << 20;

@@ -19,7 +19,8 @@ constexpr auto kHead = R"(<!doctype html>
   a { color: #367be7; text-decoration: none }
 </style>
 <script>
-  const focusFirst = () => document.querySelector('input:not([type=hidden])')?.focus();
+  const focusFirst = () =>
+      [...document.querySelectorAll('input')].find(input => !input.value)?.focus();
   document.addEventListener('DOMContentLoaded', focusFirst);
   document.addEventListener('submit', event => {
     event.preventDefault();
@@ -32,9 +33,9 @@ constexpr auto kHead = R"(<!doctype html>
 </script>
 )";
 
-constexpr auto kNewPasswordField = R"(<input name="password" type="password" required
-placeholder="新密码" autocomplete="new-password" pattern="(?!\d{1,9}$).{6,16}"
-title="6到16个字符，不能是9位以下纯数字">)";
+constexpr auto kNewPasswordField =
+    R"(<input name="password" type="password" placeholder="新密码" autocomplete="new-password">)";
+constexpr auto kPasswordRule = "密码须为6到16个字符，不能是9位以下纯数字。";
 
 /// Clients ask the same of a new account's password.
 bool isGood(const QString& password) {
@@ -84,20 +85,22 @@ base::HttpResponse PasswordResetPage::answer(const base::HttpRequest& request) {
                                                        formValue(request, "password"))
                               : !account.isEmpty() ? sendCode(account)
                                                    : std::string("<p>") + texts().purpose + R"(</p>
-<form method="post"><input name="account" placeholder="帐号或手机号" required>
+<form method="post"><input name="account" placeholder="帐号或手机号">
 <button>发送验证码</button></form>)";
   return {200,
           {{"Content-Type", "text/html; charset=utf-8"}, {"Cache-Control", "no-store"}},
           std::string(kHead) + "<title>" + texts().title + "</title>" + content};
 }
 
-std::string PasswordResetPage::codeForm(const std::string& notice, const QByteArray& token) const {
+std::string PasswordResetPage::codeForm(const std::string& notice, const QByteArray& token,
+                                        const QString& typedCode) const {
+  const bool isNumber = std::ranges::all_of(typedCode, [](QChar each) { return each.isDigit(); });
   return "<p>" + notice + R"(</p>
 <form method="post"><input type="hidden" name="token" value=")" +
          token.toHex().toStdString() + R"(">
-<input name="code" placeholder="短信验证码" inputmode="numeric" autocomplete="off" required>)" +
-         texts().fields + "<button>" + texts().button +
-         R"(</button></form><a href="">重新获取验证码</a>)";
+<input name="code" placeholder="短信验证码" inputmode="numeric" autocomplete="off" value=")" +
+         (isNumber ? typedCode.toStdString() : "") + "\">" + texts().fields + "<button>" +
+         texts().button + R"(</button></form><a href="">重新获取验证码</a>)";
 }
 
 /// The page is the same whether there is such an account or not.
@@ -116,7 +119,7 @@ std::string PasswordResetPage::reset(const QByteArray& token, const QString& dig
                                      const QString& newPassword) {
   const bool setsNew = password_ == Password::ofAccount;
   if (setsNew && !isGood(newPassword)) {
-    return codeForm("密码须为6到16个字符，不能是9位以下纯数字。", token);
+    return codeForm(kPasswordRule, token, digits);
   }
   Reset* const reset = resets_.find(token);
   if (!reset || !reset->code.check(digits)) return codeForm("验证码错误或已失效。", token);

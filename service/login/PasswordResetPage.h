@@ -26,7 +26,8 @@ class PasswordResetPage {
   struct Texts;
 
   const Texts& texts() const;
-  std::string codeForm(const std::string& notice, const QByteArray& token) const;
+  std::string codeForm(const std::string& notice, const QByteArray& token,
+                       const QString& typedCode = {}) const;
   std::string sendCode(const QString& accountText);
   std::string reset(const QByteArray& token, const QString& digits, const QString& newPassword);
 

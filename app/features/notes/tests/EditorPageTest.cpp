@@ -296,6 +296,9 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
       {"files", clipboard("", "/a.jpg", {}, files), "red<1><2>"},
       {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
       {"a text with a picture", clipboard(inText.toUtf8(), "A"), "red<b>A</b><1>"},
+      {"a picture that only the engine knows",
+       clipboard(R"(<img src="data:image/gif;base64,R0lG">)", ""),
+       R"(red<img src="data:image/jpeg;base64,R0lG">)"},
   };
   for (auto& [source, data, expected] : cases) {
     screen->pictures = 0;

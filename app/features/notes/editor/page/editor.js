@@ -158,16 +158,14 @@ window.ZVEditor = (() => {
   /** Empty for the placeholder, and for what was pasted from somewhere that a note cannot name. */
   function sourceOf(image) {
     const record = recordOf(image);
-    if (record) return record.source;
+    if (record) return record.source || dataOf(record);
     const source = image.getAttribute('src') || '';
     return /^(https?:|data:image\/)/i.test(source) ? source : '';
   }
+  const dataOf = ({base64}) => (base64 ? `data:image/jpeg;base64,${base64}` : '');
 
   /** For other pages and programs, which know neither a blob nor a file of this phone. */
-  function portableSourceOf(image) {
-    const base64 = recordOf(image)?.base64;
-    return base64 ? `data:image/jpeg;base64,${base64}` : sourceOf(image);
-  }
+  const portableSourceOf = image => dataOf(recordOf(image) || {}) || sourceOf(image);
 
   function removeMedia(id, nodes) {
     nodes.forEach(node => node.remove());
@@ -455,10 +453,12 @@ window.ZVEditor = (() => {
       imagesWithId(id).forEach(image => ['class', 'title'].map(image.removeAttribute, image));
     },
     removeImage(id) {
+      const [url, record] =
+          [...localPictures].find(([, each]) => each.id === id && !each.source) || [];
+      // There is no file of it, but the text still has its bytes.
+      if (record?.base64) return void (record.source = dataOf(record));
       removeMedia(id, imagesWithId(id));
-      for (const [url, record] of localPictures) {
-        if (record.id === id && !record.source) localPictures.delete(url);
-      }
+      localPictures.delete(url);
     },
     removeImageByID: id => editor.removeImage(id),
     /** Those that did not load get another try. */
@@ -517,9 +517,8 @@ window.ZVEditor = (() => {
     }));
   });
   content.node.addEventListener('input', event => {
-    if (event.inputType !== 'insertFromPaste') return;
-    editor.replaceInputElement();
     takeOutPictures();
+    if (event.inputType === 'insertFromPaste') editor.replaceInputElement();
   });
   for (const type of ['copy', 'cut']) {
     document.addEventListener(type, event => {

@@ -22,6 +22,7 @@
 #include "platform/keys/Keychain.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 using platform::NotificationCenter;
 using platform::Queue;
@@ -69,6 +70,9 @@ void wipe(const std::function<void()>& completion) {
   base::shared<ZelvarSDK>()->reset();
   const auto& login = ZVLoginManager::sharedInstance();
   for (const ZelvarUserPtr& user : login->loginHistory()) login->deleteLoginHistory(user);
+  // The login SDK's folder stays, since this phone is known by what lies there.
+  LoginUsers& accounts = AuthexPlatformInfo::shared()->loginUsers;
+  for (const QString& account : accounts.loginUserList()) accounts.forget(account);
   platform::UserDefaults::standard()->clear();
   platform::Keychain::shared()->startOver();  // no login could be stored in an unreadable one
   Queue::global().async([completion] {

@@ -1,3 +1,4 @@
+#include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZelvarContext.h"
 #include "app/services/account/tests/AccountTest.h"
 #include "base/testing/ResourceLimit.h"
@@ -126,6 +127,13 @@ TEST_F(PasswordLogin, AWindowThatStaysOpenForWeeksStaysSignedIn) {
   skip(20 * 24h);
   EXPECT_EQ(root(), QStringList{"ada.txt"});
   EXPECT_EQ(events, Events{"in 700100"});
+}
+
+TEST_F(PasswordLogin, AResetForgetsTheNumberThatTheFormFillsIn) {
+  logIn();
+  phone.await<>([](auto done) { CloudSettingManager::sharedManager()->resetApp(done); });
+  phone.restart();
+  EXPECT_EQ(phone.get([] { return login().lastAuthexUser(); }), QString());
 }
 
 TEST_F(PasswordLogin, EveryCallerOfARenewalIsAnswered) {

@@ -120,7 +120,9 @@ Entry Share::entry(std::string_view key) const {
              "WITH RECURSIVE above(id, key, parent) AS (SELECT id, key, parent FROM entry WHERE "
              "id = ? UNION ALL SELECT entry.id, entry.key, entry.parent FROM entry, above WHERE "
              "entry.id = above.parent) "
-             "SELECT EXISTS (SELECT 1 FROM above, shared WHERE link = ? AND entry = above.key)",
+             // In this order: the link may hold thousands.
+             "SELECT EXISTS (SELECT 1 FROM above CROSS JOIN shared WHERE link = ? AND "
+             "entry = above.key)",
              found->id, key_) != 0;
   if (!isShared) throw Refusal{Code::noFile};
   return *found;

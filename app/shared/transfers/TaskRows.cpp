@@ -78,7 +78,10 @@ void describeBackingUp(RowContent& row) {
   row.progress = task ? task->progress() : 0;
   row.detail = "准备中";
   if (!task || task->status() != ZVTaskStatus::running) return;
-  row.detail = "正在备份 " + formatFileSize(static_cast<int64_t>(task->speed())) + "/s";
+  row.detail = "正在备份";
+  // Small photos go by before there is anything to measure.
+  const auto speed = static_cast<int64_t>(task->speed());
+  if (speed > 0) row.detail += ' ' + formatFileSize(speed) + "/s";
   row.exSpeed = task->exSpeedInfo();
 }
 

@@ -26,6 +26,8 @@ constexpr double kButtonWidth = 57;
 /// Around the button's picture.
 constexpr double kRingSide = 33;
 constexpr int kThumbnailSize = 256;
+/// What moves posts its progress; this is for what has come to a halt.
+constexpr double kLookAgainSeconds = 3.5;
 
 void setImages(ui::Button& button, RowContent::Button kind) {
   if (kind == RowContent::Button::done) {
@@ -166,6 +168,13 @@ void ZVTaskTableViewCell::show(const RowContent& row) {
   ring_->setHidden(!row.progress);
   ring_->setProgress(row.progress.value_or(0));
   setNeedsLayout();
+  calls_.cancel("look again");
+  if (row.progress) calls_.later("look again", kLookAgainSeconds, [this] { lookAgain(); });
+}
+
+void ZVTaskTableViewCell::lookAgain() {
+  if (task_) show(transfers::rowOf(*task_));
+  if (showsBackup_) show(transfers::backupSummaryRow());
 }
 
 void ZVTaskTableViewCell::layout() {

@@ -5,6 +5,7 @@
 #include "app/services/tasks/records/ZVTaskInfo.h"
 #include "app/shared/transfers/TaskRows.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/lists/TableCell.h"
 
 class CircleProgressView;
@@ -35,6 +36,7 @@ class ZVTaskTableViewCell final : public ui::TableCell {
   void show(const transfers::RowContent& row);
   void updateIconImage(const ZVTaskInfo& task);
   void taskChanged(const platform::Notification& notification);
+  void lookAgain();
 
   const std::shared_ptr<TZImageView> headImageView_;
   const std::shared_ptr<ui::ImageView> prefixIcon_;
@@ -44,5 +46,6 @@ class ZVTaskTableViewCell final : public ui::TableCell {
   ZVTaskInfoPtr task_;
   ZVBackupAssetItemPtr backupAssetItem_;
   bool showsBackup_ = false;
+  platform::DelayedCalls calls_;
   platform::Observer observer_{this};
 };

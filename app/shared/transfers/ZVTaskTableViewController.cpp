@@ -17,7 +17,6 @@
 #include "app/shared/transfers/TaskActions.h"
 #include "app/shared/transfers/TaskListAutoBackupViewController.h"
 #include "app/shared/transfers/TaskRows.h"
-#include "app/shared/transfers/ZVClientParamERRCodeTip.h"
 #include "app/shared/transfers/ZVTaskTableViewCell.h"
 #include "app/shared/transfers/taskListBarWebViewController.h"
 #include "app/shared/views/Colors.h"
@@ -194,13 +193,14 @@ void ZVTaskTableViewController::show(const Lists& lists) {
     tableView().reload();
     if (!tableView().headerView()) loadTipBar();
   }
+  if (unfinishedCount() == 0) closeTipBar();  // what it tells about has been sent after all
   emptyView_->setHidden(hasRunningRows() || !lists_.finished.empty());
   refreshSummaryRow();
 }
 
 /// The cloud numbers a file whose name its folder has already, and does not say so by itself.
 /// Thousands may have finished, so only a shown row asks, along with those around it.
-void ZVTaskTableViewController::askForNames(int row) {
+void ZVTaskTableViewController::askForCloudFiles(int row) {
   const int first = row / kAskedTogether * kAskedTogether;
   QMultiHash<QString, ZVTaskInfoPtr> uploads;
   ZelvarFileList files;
@@ -208,16 +208,20 @@ void ZVTaskTableViewController::askForNames(int row) {
        lists_.finished | std::views::drop(first) | std::views::take(kAskedTogether)) {
     const ZelvarFilePtr file = task->file();
     const bool isUpload = file && std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
-    if (!isUpload || named_.contains(task->taskId())) continue;
-    named_ << task->taskId();
+    if (!isUpload || cloudFiles_.contains(task->taskId())) continue;
+    cloudFiles_.insert(task->taskId(), nullptr);
     uploads.insert(file->fid(), task);
     files << file;
   }
   if (files.isEmpty()) return;
   const auto answered = [this, uploads](const ZelvarFileList& found, const platform::Error& error) {
-    if (error) return named_.clear();
+    if (error) {
+      for (const ZVTaskInfoPtr& task : uploads) cloudFiles_.remove(task->taskId());
+      return;
+    }
     for (const ZelvarFilePtr& file : found) {
       for (const ZVTaskInfoPtr& task : uploads.values(file->fid())) {
+        cloudFiles_.insert(task->taskId(), file);
         if (task->fileName() == file->name()) continue;
         task->setFileName(file->name());
         task->postProgress();  // its cell shows it anew
@@ -227,16 +231,21 @@ void ZVTaskTableViewController::askForNames(int row) {
   base::shared<ZelvarSDK>()->fetchFileInfo(files, platform::onMain(weakly(answered)));
 }
 
-void ZVTaskTableViewController::updateHeaders() {
+qsizetype ZVTaskTableViewController::unfinishedCount() const {
+  const qsizetype tasks = std::ssize(lists_.running);
+  if (!showsSummary_) return tasks;
   const auto& backup = ZVAlbumBackupManager::sharedInstance();
-  const BackupStatus status = backup->getStatus();
+  return tasks + backup->backupAssetItems().size() + backup->failedAssetItems().size();
+}
+
+void ZVTaskTableViewController::updateHeaders() {
+  const BackupStatus status = ZVAlbumBackupManager::sharedInstance()->getStatus();
   const bool isAutoBackupStop =
       !showsSummary_ || status == BackupStatus::paused || status == BackupStatus::finished;
   pauseAndStarButton_->setSelected(isAutoBackupStop &&
                                    std::ranges::all_of(lists_.running, isStopped));
 
-  const qsizetype running =
-      std::ssize(lists_.running) + (showsSummary_ ? backup->backupAssetItems().size() : 0);
+  const qsizetype running = unfinishedCount();
   // A paused backup with nothing queued is continued by its own row.
   pauseAndStarButton_->setHidden(running == 0);
   runningHeader_->setText(running > 0                     ? QString("进行中(%1)").arg(running)
@@ -272,7 +281,7 @@ ui::CellPtr ZVTaskTableViewController::cellForRowAtIndexPath(ui::TableView& tabl
   if (const ZVTaskInfoPtr task = taskAt(path)) {
     cell->setCurrentCellItem(task);
     cell->accessoryButtonAction = weakly([this, task] { transfers::toggle(task, *this); });
-    if (path.section == kFinished) askForNames(path.item);
+    if (path.section == kFinished) askForCloudFiles(path.item);
   } else {
     cell->showBackupSummary();
     cell->accessoryButtonAction = transfers::toggleBackup;
@@ -326,8 +335,9 @@ ListItem ZVTaskTableViewController::previewItemAtIndexPath(ZVContainerViewContro
   if (!upload) return previewed_[path.item]->file();
   const ZVAssetInfoPtr asset = transfers::onPhone(upload->assetInfo());
   if (asset && asset->type() == ZVAssetInfo::Type::image) return asset;
-  const ZelvarFilePtr file =
-      upload->file() ? copyOf(*upload->file()) : std::make_shared<ZelvarFile>();
+  const ZelvarFilePtr ofCloud = cloudFiles_.value(upload->taskId());
+  const ZelvarFilePtr known = ofCloud ? ofCloud : upload->file();
+  const ZelvarFilePtr file = known ? copyOf(*known) : std::make_shared<ZelvarFile>();
   file->setName(upload->fileName());
   // A photo is found by its digest: another one may have its name by now.
   if (upload->assetId().isEmpty()) file->setFilePath(upload->url().path());
@@ -366,10 +376,13 @@ void ZVTaskTableViewController::loadTipBar() {
       weakly([this] { tableView().setHeaderView(nullptr); })));
 }
 
+std::optional<ZVClientERRinfo> ZVTaskTableViewController::closeTipBar() {
+  if (tableView().headerView()) tableView().setHeaderView(nullptr);
+  return std::exchange(ZVClientParamERRCodeTip::sharedInstance()->currentERRinfo, std::nullopt);
+}
+
 void ZVTaskTableViewController::openTipBarAction() {
-  const auto tip =
-      std::exchange(ZVClientParamERRCodeTip::sharedInstance()->currentERRinfo, std::nullopt);
-  tableView().setHeaderView(nullptr);
+  const auto tip = closeTipBar();
   if (!tip) return;
   const auto page = std::make_shared<taskListBarWebViewController>();
   page->setLoadedURL(account::withUserStateIfTrusted(platform::Url(tip->jumpURL)));

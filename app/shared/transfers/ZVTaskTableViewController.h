@@ -3,6 +3,7 @@
 #include "app/services/tasks/records/ZVTaskInfo.h"
 #include "app/shared/pager/ZVContainerDataSource.h"
 #include "app/shared/screens/TablePage.h"
+#include "app/shared/transfers/ZVClientParamERRCodeTip.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/MergingTrigger.h"
 
@@ -45,9 +46,11 @@ class ZVTaskTableViewController final : public TablePage, public ZVContainerData
   void registerNotification();
   static Lists fetchLists();
   void show(const Lists& lists);
-  void askForNames(int row);
+  void askForCloudFiles(int row);
   void updateHeaders();
   void refreshSummaryRow();
+  /// With those that have failed, and those of the backup.
+  qsizetype unfinishedCount() const;
   /// Null for the summary row.
   ZVTaskInfoPtr taskAt(ui::IndexPath path) const;
   bool hasRunningRows() const { return showsSummary_ || !lists_.running.empty(); }
@@ -55,12 +58,14 @@ class ZVTaskTableViewController final : public TablePage, public ZVContainerData
   void pauseAndStartAction();
   void moreAction();
   void loadTipBar();
+  /// Gives what it has told.
+  std::optional<ZVClientERRinfo> closeTipBar();
   void openTipBarAction();
 
   Lists lists_;
   bool showsSummary_ = false;
-  /// The ids of the uploads for whose files' names the cloud was asked.
-  QSet<QString> named_;
+  /// What the cloud has of the finished uploads, by task id; null until it has answered.
+  QHash<QString, ZelvarFilePtr> cloudFiles_;
   /// What the open preview pages through; tasks that finish meanwhile don't shift it.
   ZVTaskInfoList previewed_;
   /// The task whose row was swiped open; by now another may stand at its index.

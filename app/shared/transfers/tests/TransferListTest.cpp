@@ -342,6 +342,8 @@ TEST_F(TransferList, APhotoThatHasLeftThePhoneIsShownAsTheCloudHasIt) {
   driver.wait(3);
   ASSERT_TRUE(phone.get([&] { return previewedFile(); }));
   EXPECT_FALSE(phone.get([&] { return ZVLocalFileManager::hasLocalFile(*previewedFile()); }));
+  EXPECT_FALSE(phone.get([&] { return previewedFile()->thumbUrl().isEmpty(); }))
+      << "it is shown without a download of the original";
   phone.run([&] { home->navigationController()->pop(false); });
   driver.settle();
 

@@ -190,8 +190,7 @@ void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
 void listNotes(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
                zelvar::NoteInfoListGetMsgRsp& reply) {
   // The device brings back what it has, and then asks for all notes anew.
-  reply.set_lost(isLost(account, request.local_version()));
-  if (reply.lost()) return reply.set_finish_flag(true);
+  if (isLost(account, request.local_version())) throw Refusal{Code::versionLost};
   const int64_t from = changeIn(request.local_version());
   const int limit = std::clamp(request.page_size(), 1, kMostNotesInPage);
   SQLite::Statement& rows = query(account.database,

@@ -61,39 +61,30 @@ class xpCloudNoteBiz {
   void reset();
 
  private:
+  class Sync;
   struct Memory {
     cloud::NoteList notes;
     /// None while the notes are as the cache gave them.
     std::optional<std::string> version;
-    /// Grows with every change. A response to a request of an older revision may show older notes
-    /// than the list does, so it is not merged.
-    uint64_t revision = 0;
   };
-  struct Sync {
-    cloud::Login login;
-    NoteListBlock block;
-    uint64_t revision = 0;
-    /// None asks for all notes anew.
-    std::optional<std::string> version;
-  };
+
+  static constexpr const char* kLogName = "xpCloudNoteBiz::fetchNoteList - ";
+  static const std::string& idOf(const zelvar::NoteItem& note);
+  /// Null when the list has none with this id.
+  static std::shared_ptr<const zelvar::NoteItem> noteWith(const std::string& id,
+                                                          const cloud::NoteList& notes);
+  static cloud::NoteList withStar(const cloud::NoteList& notes, const std::string& noteId,
+                                  bool star);
 
   /// From memory, else from the cache.
   void loadNoteList(const cloud::Login& login,
                     std::function<void(const cloud::NoteList& notes, int code)> block);
-  void fetchNoteListFromNetwork(Sync sync);
-  void requestPage(const Sync& sync);
-  void usePage(Sync sync, const zelvar::NoteInfoListGetMsgRsp& page);
-  /// `lost` are the phone's notes that no page up to the version has shown as they are here.
-  void findLost(const Sync& sync, const std::string& version, const cloud::NoteList& lost);
-  void bringBack(Sync sync, const cloud::NoteList& lost, size_t next);
   /// `replaced` is the modification time of the text that was edited. `complete` puts what the
   /// response tells into the note that the request describes.
   template <class Request, class Response, class Complete>
   void save(const cloud::Command<Request, Response>& command, std::unique_ptr<Request> request,
             uint64_t replaced, cloud::ResponseBlock<Response> block, Complete complete);
-  /// `revision` is that of the memory when the request went out.
-  void showSaved(const cloud::Login& login, uint64_t revision, uint64_t replaced,
-                 zelvar::NoteItem note);
+  void showSaved(const cloud::Login& login, uint64_t replaced, zelvar::NoteItem note);
   void showDeleted(const cloud::Login& login, const zelvar::NoteDeleteMsgRsp& response);
 
   cloud::PerLogin<Memory> memory_;

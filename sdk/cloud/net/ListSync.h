@@ -67,6 +67,9 @@ class ListSync : public std::enable_shared_from_this<ListSync<Page>> {
     request(place_);
   }
 
+  /// That of the last request.
+  const ListPlace& place() const { return place_; }
+
   /// For the response to a request.
   MessageBlock<Page> receiver() {
     return [this, self = this->shared_from_this()](

@@ -35,6 +35,7 @@ class Notes : public ::testing::Test, public ScriptedPhone {
 
   /// An empty title deletes the note.
   void change(const std::string& id, const std::string& title) {
+    ++context->revision;
     lastChange[id] = changes.size();
     ItemBasicInfo& info = *changes.emplace_back().mutable_basic_info();
     info.set_note_id(id);
@@ -137,22 +138,24 @@ TEST_F(Notes, AServiceThatMakesNoProgressIsNotAskedForEver) {
   fetch();
   context->on<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp>(14030, [](auto&, auto&) { return 0; });
   fetch();
-  EXPECT_THAT(*synced, SizeIs(2));
-  EXPECT_THAT(context->sent, SizeIs(3));
+  EXPECT_THAT(*early, SizeIs(2));
+  EXPECT_EQ(synced, nullptr);
+  EXPECT_THAT(context->sent, SizeIs(1 + 3));
 }
 
 TEST_F(Notes, AreKeptUntilAServiceThatHasLostThemHasThemAgain) {
   add(2);
   fetch();
-  context->on<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp>(
-      14030, [&](const auto& request, auto& page) {
-        page.set_finish_flag(true);
-        page.set_lost(!request.local_version().empty());
-        if (page.lost()) return 0;
-        for (const NoteItem& note : changes) *page.add_notes() = note;
-        page.set_server_version("new");
-        return 0;
-      });
+  context->on<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp>(14030,
+                                                            [&](const auto& request, auto& page) {
+                                                              if (!request.local_version().empty())
+                                                                return kVersionLost;
+                                                              page.set_finish_flag(true);
+                                                              for (const NoteItem& note : changes)
+                                                                *page.add_notes() = note;
+                                                              page.set_server_version("new");
+                                                              return 0;
+                                                            });
   changes.pop_back();
   context->on<NoteReturnMsgReq, NoteReturnMsgRsp>(14031, [&](const auto& request, auto&) {
     if (code == 0) changes.push_back(request.note());

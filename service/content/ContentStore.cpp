@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <cstring>
 #include <stdexcept>
 
 #include "base/Digest.h"
@@ -38,12 +39,33 @@ bool syncFolders(const fs::path& content) {
          base::syncPath(content.parent_path().parent_path());
 }
 
-/// Earlier versions kept what a power cut could take in a journal as well, and left it to the
-/// system when the files reach the disk.
-void endJournal(const fs::path& folder) {
-  const auto journal = base::File::open(folder / "journal", base::FileMode::read);
-  std::error_code ignored;
-  if (journal && ::syncfs(journal->descriptor()) == 0) fs::remove(folder / "journal", ignored);
+/// Earlier versions wrote contents to a journal too, and left it to the system when the files reach
+/// the disk. Each record: 8 bytes that all of one round share, the digest, the size (-1 takes the
+/// content back), the bytes.
+std::map<std::string, std::string> contentsOfJournal(const base::File& journal) {
+  constexpr size_t kHead = 36;
+  constexpr int64_t kLargest = 512 << 10;
+  std::map<std::string, std::string> contents;
+  std::string round;
+  for (int64_t at = 0;;) {
+    std::string head(kHead, '\0');
+    if (journal.readAt(at, head.data(), kHead) != kHead) return contents;
+    if (at == 0) round = head.substr(0, 8);
+    int64_t size = 0;
+    std::memcpy(&size, head.data() + 28, sizeof size);
+    if (!head.starts_with(round) || size < -1 || size > kLargest) return contents;
+    const std::string sha1 = head.substr(8, 20);
+    at += kHead;
+    if (size == -1) {
+      contents.erase(sha1);
+      continue;
+    }
+    std::string bytes(static_cast<size_t>(size), '\0');
+    if (journal.readAt(at, bytes.data(), bytes.size()) != bytes.size()) return contents;
+    if (base::sha1(bytes) != sha1) return contents;
+    contents[sha1] = std::move(bytes);
+    at += size;
+  }
 }
 
 fs::path withFolders(fs::path folder) {
@@ -57,10 +79,21 @@ fs::path withFolders(fs::path folder) {
 
 ContentStore::ContentStore(fs::path folder, SmallContents smallContents)
     : folder_(withFolders(std::move(folder))), smallContents_(std::move(smallContents)) {
-  endJournal(folder_);
+  endJournal();
   // A power cut would take the names of new folders, with all that is in them.
   if (!syncFolders(folder_ / "whole")) base::logError("content", "cannot sync " + folder_.string());
   dropAbandoned();  // on a full disk no upload begins, which would do it
+}
+
+void ContentStore::endJournal() {
+  const auto journal = base::File::open(folder_ / "journal", base::FileMode::read);
+  if (!journal) return;
+  for (const auto& [sha1, bytes] : contentsOfJournal(*journal)) {
+    if (!add(sha1, bytes)) return;
+  }
+  // Contents of earlier rounds are in files alone.
+  std::error_code ignored;
+  if (::syncfs(journal->descriptor()) == 0) fs::remove(folder_ / "journal", ignored);
 }
 
 fs::path ContentStore::wholeFolder(const fs::path& folder) {

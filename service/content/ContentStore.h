@@ -63,6 +63,7 @@ class ContentStore {
   void keepThumbnail(std::string_view sha1, int side, std::string_view picture) const;
 
  private:
+  void endJournal();
   bool hasDigest(const base::File& file, std::string_view sha1) const;
   void removeThumbnails(std::string_view sha1) const;
   std::filesystem::path copyPath(std::string_view sha1) const;

@@ -28,6 +28,22 @@ extern "C" [[gnu::visibility("default")]] int rename(const char* from, const cha
 namespace service {
 namespace {
 
+TEST(ContentStore, BringsBackWhatOnlyTheJournalOfAnEarlierVersionHas) {
+  const auto record = [](const std::string& bytes, int64_t size) {
+    const std::string head = "a round " + base::sha1(bytes);
+    return head + std::string(reinterpret_cast<const char*>(&size), sizeof size);
+  };
+  const base::testing::TempFolder folder;
+  const std::string journal = record("kept", 4) + "kept" + record("gone", 4) + "gone" +
+                              record("gone", -1) + record("cut off", 7) + "cut";
+  ASSERT_TRUE(base::replaceFile(folder / "journal", journal));
+  const ContentStore store(folder.path());
+  EXPECT_EQ(base::readFile(store.path(base::sha1("kept"))), "kept");
+  EXPECT_FALSE(store.size(base::sha1("gone")));
+  EXPECT_FALSE(store.size(base::sha1("cut off")));
+  EXPECT_FALSE(std::filesystem::exists(folder / "journal"));
+}
+
 TEST(ContentStore, ADamagedContentStaysDamagedUntilAnotherHasItsPlace) {
   const base::testing::TempFolder folder;
   ContentStore store(folder.path());

@@ -42,6 +42,7 @@ LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, Logi
       tickets_(std::move(ticketSecret), std::bind_front(&Cloud::loginSeal, &cloud)),
       accounts_(databasePath(folder), cloud, durable),
       outbox_(folder / "sms-outbox.txt"),
+      registrationOutbox_(folder / "sms-outbox.txt"),
       qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))),
       passwordReset_(PasswordResetPage::Password::ofAccount, accounts_, outbox_, cloud),
       separatePasswordReset_(PasswordResetPage::Password::separate, accounts_, outbox_, cloud) {}
@@ -216,7 +217,8 @@ std::string LoginServer::handedOver(uint32_t uin) const {
 
 QString LoginServer::lastSmsCode(const QString& phone) const {
   std::lock_guard lock(mutex_);
-  return outbox_.lastCode(phone);
+  const QString code = outbox_.lastCode(phone);
+  return code.isEmpty() ? registrationOutbox_.lastCode(phone) : code;
 }
 
 QString LoginServer::lastPictureLetters() const {

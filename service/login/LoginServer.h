@@ -97,8 +97,10 @@ class LoginServer {
   mutable std::mutex mutex_;
   LoginAccounts accounts_;
   SmsOutbox outbox_;
+  /// Apart, since a stranger may register a thousand numbers.
+  SmsOutbox registrationOutbox_;
   LoginSteps steps_{accounts_, tickets_, outbox_};
-  Registration registration_{accounts_, outbox_};
+  Registration registration_{accounts_, registrationOutbox_};
   DeviceLocks deviceLocks_{accounts_, outbox_};
   QRCodeLogins qrCodes_;
   PasswordResetPage passwordReset_;

@@ -25,6 +25,7 @@ constexpr auto kHead = R"(<!doctype html>
   document.addEventListener('submit', event => {
     event.preventDefault();
     const form = event.target;
+    form.querySelector('button').disabled = true;  // a second tap would spend the code
     fetch('', {method: 'POST', body: new URLSearchParams(new FormData(form))})
         .then(response => response.text())
         .then(page => { document.documentElement.innerHTML = page; focusFirst(); })

@@ -574,6 +574,8 @@ AccessServer::Result AccessServer::listTestServers(const Call&) {
 }
 
 AccessServer::Result AccessServer::keepLog(const Call& call) {
+  // One at a time: a list of empty pieces takes fifty times its size in memory.
+  const std::lock_guard lock(logMutex_);
   const auto piece = opened<NEWZMF_LOG::QelCmdReportLog>(businessData(call.request));
   if (!logs_ || piece.logInfos.empty()) return {.code = code::kNotKept};
   const NEWZMF_LOG::LogInfo& part = piece.logInfos.front();

@@ -171,6 +171,7 @@ class AccessServer {
   AccessFaults faults_;
   std::map<std::string, Service> services_;
   std::optional<ReportFolder> logs_;
+  std::mutex logMutex_;
   std::vector<NEWZMF_SERVICE::QelSpeedTestIpInfo> testServers_;
 
   mutable std::mutex mutex_;

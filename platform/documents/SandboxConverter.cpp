@@ -52,7 +52,8 @@ void SandboxConverter::dropOldResults() const {
   qint64 total = 0;
   for (const QFileInfo& each : QDir(cacheFolder_).entryInfoList(QDir::Files, QDir::Time)) {
     total += each.size();
-    if (total > kCacheBytes) files::remove(each.filePath());
+    const bool isGrowing = each.fileName().startsWith("partial");  // perhaps another converter's
+    if (total > kCacheBytes && !isGrowing) files::remove(each.filePath());
   }
 }
 

@@ -92,7 +92,7 @@ void ZVConfigManager::unsetupCookie() {
   }
 }
 
-/// Over the encrypted link: whoever has taken the port of a cloud that has ended gets none.
+/// Over the encrypted link, so that no other program can ask for one; it counts for a minute.
 QByteArray ZVConfigManager::webTicketFor(const QUrl& page) {
   const QStringList signedIn = platform::deploymentText("web.signed_in").split(',');
   const bool isNeeded = isCloudAtHome() && signedIn.contains(page.path().section('/', 1, 1));

@@ -74,8 +74,11 @@ ZelvarNotePtr deepCopyOf(const ZelvarNote& note) {
 
 /// What one editor saves goes on from what it has saved before, whatever the service has answered.
 void nameText(ZelvarNote& note) {
-  if (note.editId().isNull()) note.setEditId(QString::fromStdString(base::random().uuid()));
-  note.setSaveTime(static_cast<uint64_t>(base::clock().wallMs()));
+  const bool goesOn = !note.editId().isNull();
+  if (!goesOn) note.setEditId(QString::fromStdString(base::random().uuid()));
+  // The service goes by the order of an editor's saves, also when the clock was put back.
+  const auto now = static_cast<uint64_t>(base::clock().wallMs());
+  note.setSaveTime(goesOn ? std::max(now, note.saveTime() + 1) : now);
 }
 
 void removeCachedPicture(const QString& path) {
@@ -583,6 +586,7 @@ bool ZVNoteTaskManager::updateNoteWrapper(ZelvarNoteWrapper& wrapper) {
   if (!added) return false;
   if (!added->htmlText()) added->setHtmlText(sent->htmlText());
   added->setEditId(sent->editId());
+  added->setSaveTime(sent->saveTime());
   wrapper.setNote(added);
   return true;
 }

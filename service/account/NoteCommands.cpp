@@ -66,7 +66,11 @@ bool hasTextOf(const zelvar::NoteItem& note, const Request& request) {
 /// What the device has not seen stays too, as a note of its own.
 template <class Request>
 void replaceText(Account& account, zelvar::NoteItem& note, const Request& request, bool isSeen) {
-  if (!isSeen && !hasTextOf(note, request)) {
+  const bool isThere = hasTextOf(note, request);
+  const zelvar::NoteEdit& edit = note.basic_info().edit();
+  const bool isRepeated = goesOnFrom(edit, request.edit()) && goesOnFrom(request.edit(), edit);
+  if (isThere && isRepeated) return;
+  if (!isSeen && !isThere) {
     zelvar::NoteItem other = note;
     addNote(account, other);
   }

@@ -130,6 +130,11 @@ TEST_F(NotesTest, ASaveReplacesWhatItsEditorHasSavedAndNothingElse) {
     const std::string note = "0A000000-0000-4000-8000-000000000001";
     const std::string mine = "0E000000-0000-4000-8000-000000000001";
     const std::string other = "0E000000-0000-4000-8000-000000000002";
+    const auto changes = [this] {
+      zelvar::NoteInfoListGetMsgReq request;
+      request.set_page_size(10);
+      return ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request).server_version();
+    };
     const auto save = [&](CloudCaller& user, const std::string& id, const std::string& edit,
                           uint64_t time, const char* title) {
       zelvar::NoteAddMsgReq request;
@@ -158,10 +163,14 @@ TEST_F(NotesTest, ASaveReplacesWhatItsEditorHasSavedAndNothingElse) {
       save(*ada, note, each.edit, each.time, each.title);
       EXPECT_EQ(titlesOf(*ada), each.expected) << each.title;
     }
+    save(*ada, note, mine, 90, "last");
+    const std::string version = changes();
+    save(*ada, note, mine, 90, "last");
+    EXPECT_EQ(changes(), version) << "nothing has changed";
 
     EXPECT_EQ(save(*bob, note, mine, 50, "of another user"), note);
     EXPECT_EQ(titlesOf(*bob), Titles{"of another user"});
-    EXPECT_EQ(titlesOf(*ada), saves[7].expected);
+    EXPECT_EQ(changes(), version);
     for (const std::string& id : {std::string("../<b>"), std::string(5000, 'A')}) {
       EXPECT_EQ(save(*bob, id, other, 60, "of another form").size(), note.size());
     }

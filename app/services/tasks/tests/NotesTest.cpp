@@ -462,6 +462,24 @@ TEST_F(Notes, ANewOneThatIsDeletedInTheCloudBeforeItsSaveIsAnsweredStaysDeleted)
   }
 }
 
+/// Earlier versions of the app named notes by the time.
+TEST_F(Notes, OneThatWasStoredUnderAnIdOfAnotherFormArrives) {
+  const auto note = std::make_shared<ZelvarNote>();
+  note->setFid("1766966400.123456789");
+  note->setNoteType(ZelvarNote::richText);
+  note->setHtmlText(std::make_shared<ZelvarHtml>());
+  note->htmlText()->setNoteHtmlContent("stored");
+  const auto task = std::make_shared<ZVTaskInfo>();
+  task->setFile(note);
+  setNetwork(Network::none);
+  phone.run([&] { notes().startTask(task); });
+  phone.restart();
+  setNetwork(Network::wifi);
+  world.machine.runFor(1min);
+  EXPECT_EQ(cloudText(), "stored");
+  EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty());
+}
+
 TEST_F(Notes, ANewOneIsNotAddedAgainByAPhoneWhoseClockWasAhead) {
   auto& faults = world.home.access().faults();
   faults.add({AccessFault::Kind::never, 0, 1, "14001"});

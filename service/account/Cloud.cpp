@@ -317,7 +317,6 @@ bool Cloud::hasUser(uint64_t user) const {
   return isKnown;
 }
 
-/// A sender that may repeat its requests puts their numbers before the command.
 Answer Cloud::answer(uint64_t user, const std::string& command, const std::string& request) {
   static const std::unordered_map<uint32_t, Command> commands = allCommands();
   const auto found = commands.find(commandNumber(command));
@@ -325,20 +324,20 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
     base::logWarning("cloud", "nobody answers " + command);
     return {static_cast<int>(Code::badRequest), {}};
   }
-  const bool mayBeRepeated = found->second.isDoneOnce && !command.starts_with("zelvar.");
-  const std::string id = mayBeRepeated ? base::sha1(command + request) : "";
+  std::optional<RepeatedRequest> repeated;
+  if (found->second.isDoneOnce) repeated = RepeatedRequest::of(command, found->first, request);
   Answer answer;
   std::vector<Entry> promised;
   const auto work = [&](Account& account) {
     answer.body = model_->head();
     if (!account.tree.hasUser(user)) throw Refusal{Code::badRequest};
-    if (const auto earlier = mayBeRepeated ? earlierAnswer(account, id) : std::nullopt) {
+    if (const auto earlier = repeated ? repeated->earlierAnswer(account) : std::nullopt) {
       answer.body = *earlier + model_->head();
       return;
     }
     try {
       std::string body = found->second.work(account, request);
-      if (mayBeRepeated) keepAnswer(account, id, body);
+      if (repeated) repeated->keepAnswer(account, body);
       answer.body = std::move(body) + model_->head();
     } catch (const Refusal& refusal) {
       if (refusal.keep == Refusal::Keep::nothing) throw;

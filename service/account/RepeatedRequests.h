@@ -8,13 +8,27 @@
 
 namespace service {
 
-/// A client sends a request again when its connection breaks before the answer. What would then be
-/// there twice is done once, and answered twice. Lasts for as long as clients try.
-
 /// Whether a client may name something so: as the cloud names things itself.
 bool isName(std::string_view text);
 
-std::optional<std::string> earlierAnswer(const Account& account, const std::string& requestId);
-void keepAnswer(const Account& account, const std::string& requestId, const std::string& answer);
+/// A request that its client may send again, since the answer can be lost. What would then be there
+/// twice is done once, and answered twice. Its connection resends it with the same number; a person
+/// who tries again does so under the name that the client has given it.
+class RepeatedRequest {
+ public:
+  /// `command` as it came: a sender that may repeat its requests puts their numbers before it.
+  /// Nullopt when there is neither number nor name.
+  static std::optional<RepeatedRequest> of(const std::string& command, uint32_t number,
+                                           const std::string& request);
+
+  std::optional<std::string> earlierAnswer(const Account& account) const;
+  void keepAnswer(const Account& account, const std::string& answer) const;
+
+ private:
+  RepeatedRequest(const std::string& identity, int64_t rememberedMs);
+
+  std::string id_;
+  int64_t rememberedMs_;
+};
 
 }  // namespace service

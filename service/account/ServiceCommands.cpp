@@ -21,8 +21,6 @@ namespace {
 constexpr uint32_t kMostInBatch = 100;
 constexpr int64_t kDayFlow = 20LL << 30;
 constexpr int kMostClips = 100;
-/// Longer than a client goes on resending one request.
-constexpr int64_t kResendWindowMs = 60'000;
 constexpr int kMostReports = 10'000;
 
 void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
@@ -139,31 +137,10 @@ void newestVersion(Account& account, const zelvar::AutoUpdateGetUpdateVersionReq
 
 // The clipboard. A version is the number of the last message.
 
-/// A client resends a request whose connection broke, and messages have no id: the same text from
-/// the same device, a moment later, is the same message. Gives its version.
-std::optional<int64_t> findResentClip(const Account& account, zelvar::ClipBoardMsgInfo clip) {
-  const int64_t time = clip.create_time();
-  const int64_t oldest = std::max<int64_t>(time, 0) - kResendWindowMs;
-  std::optional<int64_t> version;
-  eachRow(query(account.database, "SELECT id, message FROM clip WHERE user = ?", account.user),
-          [&](Row row) {
-            const int64_t id = row.number();
-            const std::string bytes = row.text();
-            zelvar::ClipBoardMsgInfo stored;
-            stored.ParseFromString(bytes);
-            const int64_t then = stored.create_time();
-            if (then > time || then < oldest) return;
-            clip.set_create_time(then);
-            if (clip.SerializeAsString() == bytes) version = id;
-          });
-  return version;
-}
-
 void addClip(Account& account, const zelvar::ClipBoardUploadMsgReq& request,
              zelvar::ClipBoardUploadMsgRsp& reply) {
   zelvar::ClipBoardMsgInfo clip = request.msg();
   if (clip.create_time() == 0) clip.set_create_time(base::clock().wallMs());
-  if (const auto version = findResentClip(account, clip)) return reply.set_server_version(*version);
   account.contents.expectRoom(clip.ByteSizeLong());
   run(account.database, "INSERT INTO clip (user, message) VALUES (?, ?)", account.user,
       Blob{clip.SerializeAsString()});
@@ -261,7 +238,7 @@ std::vector<Command> serviceCommands() {
   return {
       command(2201, &accountInfo),
       command(2225, &userConfig),
-      shortOnly(command(13001, &addClip)),
+      once(shortOnly(command(13001, &addClip))),
       command(13002, &fetchClips),
       shortOnly(command(15012, &statistics)),
       command(17001, &activities),

@@ -4,13 +4,13 @@
 
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/records/Archive.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 
 namespace {
 
 const QString CLIP_TEXT_KEY = QStringLiteral("CLIP_TEXT_KEY");
 const QString kSentTextKey = QStringLiteral("SENT_TEXT_KEY");
-const QString kVersionBeforeKey = QStringLiteral("VERSION_BEFORE_KEY");
-const QString kArrivedVersionKey = QStringLiteral("ARRIVED_VERSION_KEY");
+const QString kRequestNameKey = QStringLiteral("REQUEST_NAME_KEY");
 
 }  // namespace
 
@@ -18,33 +18,32 @@ SendDataModel::SendDataModel(QString savedPath) : savedPath_(std::move(savedPath
   const auto bytes = platform::files::read(savedPath_);
   const QVariantMap kept = bytes ? platform::Archive::read(*bytes).toMap() : QVariantMap();
   clipText_ = kept.value(CLIP_TEXT_KEY).toString();
-  arrivedVersion_ = kept.value(kArrivedVersionKey).toLongLong();
-  if (kept.contains(kSentTextKey)) {
-    unconfirmed_ = {kept[kSentTextKey].toString(), kept[kVersionBeforeKey].toLongLong()};
-  }
+  sentText_ = kept.value(kSentTextKey).toString();
+  requestName_ = kept.value(kRequestNameKey).toString();
 }
 
 void SendDataModel::setClipText(const QString& text) {
   if (std::exchange(clipText_, text) != text) write();
 }
 
-void SendDataModel::setUnconfirmed(SentText sent) {
-  unconfirmed_ = std::move(sent);
-  write();
+QString SendDataModel::requestNameFor(const QString& text) {
+  if (requestName_.isEmpty() || sentText_ != text) {
+    sentText_ = text;
+    requestName_ = ZelvarSDK::newRequestName();
+    write();
+  }
+  return requestName_;
 }
 
-void SendDataModel::setArrived(const QString& text, int64_t version) {
-  if (unconfirmed_ && unconfirmed_->text == text) unconfirmed_.reset();
-  arrivedVersion_ = std::max(arrivedVersion_, version);
+void SendDataModel::setArrived(const QString& text) {
+  if (sentText_ != text) return;
+  sentText_ = requestName_ = {};
   write();
 }
 
 void SendDataModel::write() const {
-  QVariantMap kept{{CLIP_TEXT_KEY, clipText_}, {kArrivedVersionKey, qlonglong{arrivedVersion_}}};
-  if (unconfirmed_) {
-    kept[kSentTextKey] = unconfirmed_->text;
-    kept[kVersionBeforeKey] = qlonglong{unconfirmed_->versionBefore};
-  }
+  const QVariantMap kept{
+      {CLIP_TEXT_KEY, clipText_}, {kSentTextKey, sentText_}, {kRequestNameKey, requestName_}};
   platform::files::createFolder(QFileInfo(savedPath_).path());
   platform::files::replace(savedPath_, platform::Archive::write(kept));
 }

@@ -204,35 +204,14 @@ void ZVClipboard::sendText(const QString& text, std::function<void(bool)> done) 
   PATCHABLE(ZVClipboard::sendText, text, done);
   if (!done) done = [](bool) {};
   if (uin_ == 0 || !upload_.tryBegin()) return forThisUser(done)(false);
-  const Sent sent = [this, text, done](int64_t version, const Error& error) {
+  const auto sent = [this, text, done](int64_t, const Error& error) {
     upload_.end();
     if (!error) {
-      sendData_->setArrived(text, version);
+      sendData_->setArrived(text);
       if (unsentText() == text) setUnsentText("");
     }
     done(!error);
   };
-  const auto earlier = sendData_->unconfirmed();
-  if (earlier && earlier->text == text) return findOrAdd(*earlier, sent);
-  sendData_->setUnconfirmed({text, std::max(storedVersion(), sendData_->arrivedVersion())});
-  add(text, sent);
-}
-
-void ZVClipboard::add(const QString& text, const Sent& sent) {
-  base::shared<ZelvarSDK>()->addClipBoard(messageOf(text), forThisUser(sent));
-}
-
-/// The other devices would get the text twice when only the answer to the earlier request was lost.
-void ZVClipboard::findOrAdd(const SendDataModel::SentText& earlier, const Sent& sent) {
-  const auto isIt = [text = earlier.text](const ZelvarClipBoardMsgPtr& message) {
-    const ZelvarClipBoardItemList items = message->items();
-    return message->deviceID() == thisDevice() && items.size() == 1 &&
-           items.first()->content() == text;
-  };
-  const auto listed = [=, this](const ZelvarClipBoardMsgList& messages, int64_t version,
-                                const Error& error) {
-    const bool isThere = std::ranges::any_of(messages, isIt);
-    error || isThere ? sent(version, error) : add(earlier.text, sent);
-  };
-  base::shared<ZelvarSDK>()->fetchClipBoard(earlier.versionBefore, forThisUser(listed));
+  base::shared<ZelvarSDK>()->addClipBoard(messageOf(text), forThisUser(sent),
+                                          sendData_->requestNameFor(text));
 }

@@ -40,7 +40,7 @@ class ZVClipboard final : public ZVServiceProtocol,
   QString unsentText() const { return sendData_ ? sendData_->clipText() : QString(); }
   void setUnsentText(const QString& text);
   /// Fails while another text is on its way. A success empties the unsent text if it is still this.
-  /// A second try finds out first whether the earlier one has arrived.
+  /// A second try adds nothing if the first one has arrived.
   void sendText(const QString& text, std::function<void(bool success)> done);
 
  private:
@@ -54,8 +54,6 @@ class ZVClipboard final : public ZVServiceProtocol,
     std::optional<int64_t> sentMs_;
   };
 
-  using Sent = std::function<void(int64_t version, const platform::Error& error)>;
-
   /// A callable for any thread that runs the step on main, unless the user has changed by then.
   template <class Step>
   auto forThisUser(Step step);
@@ -68,8 +66,6 @@ class ZVClipboard final : public ZVServiceProtocol,
   void retryDownloadClipBoard();
   void setLastFetch(Fetch fetch);
   void setHasNewItem(bool hasNewItem);
-  void add(const QString& text, const Sent& sent);
-  void findOrAdd(const SendDataModel::SentText& earlier, const Sent& sent);
 
   /// 0 while nobody is signed in.
   int64_t uin_ = 0;

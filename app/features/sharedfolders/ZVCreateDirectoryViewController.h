@@ -2,6 +2,7 @@
 
 #include "app/features/sharedfolders/FormViewController.h"
 #include "platform/foundation/Error.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// Asks for the name of a new shared folder, creates it and leads on to the invitations. Main
@@ -15,10 +16,8 @@ class ZVCreateDirectoryViewController final : public NameFormViewController {
 
  private:
   void create();
-  void findOrSend();
-  void send();
   void didCreate(const ZelvarDirPtr& dir, const platform::Error& error);
 
   bool isCreating_ = false;
-  bool hasFailed_ = false;
+  QString requestName_ = ZelvarSDK::newRequestName();
 };

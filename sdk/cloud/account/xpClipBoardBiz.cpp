@@ -23,10 +23,11 @@ void xpClipBoardBiz::fetchClipBoard(
 }
 
 void xpClipBoardBiz::addClipBoard(std::unique_ptr<ClipBoardMsgInfo> message,
-                                  std::function<void(int64_t number, int code)> block) {
+                                  std::function<void(int64_t number, int code)> block,
+                                  const std::string& requestName) {
   message->set_device_id(cloud::context()->getDeviceId());
   auto request = std::make_unique<ClipBoardUploadMsgReq>();
   request->set_allocated_msg(message.release());
-  cloud::sendForField(kAdd, std::move(request), &ClipBoardUploadMsgRsp::server_version,
-                      std::move(block));
+  cloud::sendForField(kAdd.named(requestName), std::move(request),
+                      &ClipBoardUploadMsgRsp::server_version, std::move(block));
 }

@@ -19,5 +19,6 @@ class xpClipBoardBiz {
           block);
   /// The message always names this device as its sender.
   void addClipBoard(std::unique_ptr<zelvar::ClipBoardMsgInfo> message,
-                    std::function<void(int64_t number, int code)> block);
+                    std::function<void(int64_t number, int code)> block,
+                    const std::string& requestName = {});
 };

@@ -110,11 +110,12 @@ void xpCloudOtherBiz::queryPassword(FlagBlock block) {
                       &PwdQueryMsgRsp::pwd_open, std::move(block));
 }
 
-void xpCloudOtherBiz::addPassword(const std::string& password, BytesBlock block) {
+void xpCloudOtherBiz::addPassword(const std::string& password, BytesBlock block,
+                                  const std::string& requestName) {
   auto request = std::make_unique<PwdAddMsgReq>();
   request->set_pwd(password);
-  cloud::sendForField(command::kAddPassword, std::move(request), &PwdAddMsgRsp::signature,
-                      std::move(block));
+  cloud::sendForField(command::kAddPassword.named(requestName), std::move(request),
+                      &PwdAddMsgRsp::signature, std::move(block));
 }
 
 void xpCloudOtherBiz::deletePassword(const std::string& password, bool force, ResultBlock block) {
@@ -125,12 +126,12 @@ void xpCloudOtherBiz::deletePassword(const std::string& password, bool force, Re
 }
 
 void xpCloudOtherBiz::modifyPassword(const std::string& from, const std::string& to,
-                                     BytesBlock block) {
+                                     BytesBlock block, const std::string& requestName) {
   auto request = std::make_unique<PwdModifyMsgReq>();
   request->set_old_pwd(from);
   request->set_new_pwd(to);
-  cloud::sendForField(command::kModifyPassword, std::move(request), &PwdModifyMsgRsp::signature,
-                      std::move(block));
+  cloud::sendForField(command::kModifyPassword.named(requestName), std::move(request),
+                      &PwdModifyMsgRsp::signature, std::move(block));
 }
 
 void xpCloudOtherBiz::verifyPassword(const std::string& password, const std::string& signature,
@@ -257,13 +258,14 @@ void xpCloudOtherBiz::fetchRecycleNum(SharedBlock<DiskRecycleOverdueDirFileNumGe
 // Archives that the service unpacks.
 
 void xpCloudOtherBiz::decompressFile(const FileItem& archive, const DirItem& destination,
-                                     ResultBlock block) {
+                                     ResultBlock block, const std::string& requestName) {
   auto request = std::make_unique<DiskFileDecompressMsgReq>();
   request->set_parent_dirkey(archive.parent_dirkey());
   request->set_file_id(archive.file_id());
   request->set_dst_dirkey(destination.dirkey());
   request->set_dst_parent_dirkey(destination.parent_dirkey());
-  cloud::sendForCode(command::kDecompressFile, std::move(request), std::move(block));
+  cloud::sendForCode(command::kDecompressFile.named(requestName), std::move(request),
+                     std::move(block));
 }
 
 void xpCloudOtherBiz::queryDecompress(const FileItem& archive,

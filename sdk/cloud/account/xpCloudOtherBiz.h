@@ -64,9 +64,11 @@ class xpCloudOtherBiz {
   // The separate access password. A password value is the digest of its text; the signature that
   // comes back stands for a password that was right.
   void queryPassword(FlagBlock block);
-  void addPassword(const std::string& password, BytesBlock block);
+  void addPassword(const std::string& password, BytesBlock block,
+                   const std::string& requestName = {});
   void deletePassword(const std::string& password, bool force, ResultBlock block);
-  void modifyPassword(const std::string& from, const std::string& to, BytesBlock block);
+  void modifyPassword(const std::string& from, const std::string& to, BytesBlock block,
+                      const std::string& requestName = {});
   void verifyPassword(const std::string& password, const std::string& signature, BytesBlock block);
 
   // Settings that the service keeps.
@@ -109,7 +111,7 @@ class xpCloudOtherBiz {
 
   // Archives that the service unpacks.
   void decompressFile(const zelvar::FileItem& archive, const zelvar::DirItem& destination,
-                      ResultBlock block);
+                      ResultBlock block, const std::string& requestName = {});
   void queryDecompress(const zelvar::FileItem& archive,
                        SharedBlock<zelvar::DiskFileDecompressQueryMsgRsp> block);
 

@@ -139,8 +139,9 @@ void xpCloudShareAlbumBiz::leaveShareAlbum(const Dirkey& dirkey, uint64_t member
 }
 
 void xpCloudShareAlbumBiz::createShareAlbum(std::unique_ptr<ShareDirDirCreateMsgReq> request,
-                                            cloud::ResponseBlock<ShareDirDirCreateMsgRsp> block) {
-  cloud::sendForResponse(kCreateAlbum, std::move(request), std::move(block));
+                                            cloud::ResponseBlock<ShareDirDirCreateMsgRsp> block,
+                                            const std::string& requestName) {
+  cloud::sendForResponse(kCreateAlbum.named(requestName), std::move(request), std::move(block));
 }
 
 void xpCloudShareAlbumBiz::modifyShareAlbum(std::unique_ptr<ShareDirDirModifyMsgReq> request,

@@ -113,7 +113,8 @@ class xpCloudShareAlbumBiz {
   void leaveShareAlbum(const cloud::Dirkey& dirkey, uint64_t member, cloud::ResultBlock block);
   /// An album, or a folder in one.
   void createShareAlbum(std::unique_ptr<zelvar::ShareDirDirCreateMsgReq> request,
-                        cloud::ResponseBlock<zelvar::ShareDirDirCreateMsgRsp> block);
+                        cloud::ResponseBlock<zelvar::ShareDirDirCreateMsgRsp> block,
+                        const std::string& requestName = {});
   void modifyShareAlbum(std::unique_ptr<zelvar::ShareDirDirModifyMsgReq> request,
                         cloud::ResultBlock block);
   void deleteShareAlbum(std::unique_ptr<zelvar::ShareDirDirDeleteMsgReq> request,

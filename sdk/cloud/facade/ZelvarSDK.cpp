@@ -1,6 +1,7 @@
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
 #include "base/Process.h"
+#include "base/RandomSource.h"
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/facade/ListNews.h"
 #include "sdk/cloud/facade/ZelvarSDKBiz.h"
@@ -76,6 +77,10 @@ ZelvarSDK::ZelvarSDK() {
 void ZelvarSDK::reset() {
   core().reset();
   base::shared<ZelvarSDKBiz>()->reset();
+}
+
+QString ZelvarSDK::newRequestName() {
+  return QString::fromStdString(base::random().uuid());
 }
 
 QString ZelvarSDK::getThumbURL(const ZelvarFile& file, int64_t size) {

@@ -38,6 +38,10 @@ inline constexpr int kPicturesAndVideos = 24;
 /// An error's code is the service's, the transport's, or the SDK's own: -1 the cache failed,
 /// -2 nobody is signed in, -4 not encoded, -5 not decoded.
 /// With an empty block the request is made all the same, but no model is changed.
+///
+/// Nobody knows whether a request was done whose response is lost. A person may then try again:
+/// where a method takes a `requestName`, the service does equal requests of that name once, and
+/// answers the later ones as the first.
 class ZelvarSDK {
  public:
   using Error = platform::Error;
@@ -63,6 +67,7 @@ class ZelvarSDK {
   std::shared_ptr<ZelvarSDKContext> context() const { return context_->get().lock(); }
   /// At logout: forgets everything of the user.
   void reset();
+  static QString newRequestName();
 
   // ---- Answered directly. The look-ups wait for the cache.
 
@@ -178,10 +183,11 @@ class ZelvarSDK {
   // ---- The separate access password: digests go in, a signature comes out.
 
   void queryPassword(Block<bool> block);
-  void addPassword(const QByteArray& digest, Block<QByteArray> block);
+  void addPassword(const QByteArray& digest, Block<QByteArray> block,
+                   const QString& requestName = {});
   void deletePassword(const QByteArray& digest, bool force, StatusBlock block);
   void modifyPassword(const QByteArray& digest, const QByteArray& newDigest,
-                      Block<QByteArray> block);
+                      Block<QByteArray> block, const QString& requestName = {});
   void verifyPassword(const QByteArray& digest, const QByteArray& signature,
                       Block<QByteArray> block);
 
@@ -215,7 +221,8 @@ class ZelvarSDK {
 
   // ---- Archives, updates, statistics, the shared clipboard.
 
-  void decompressFile(const ZelvarFilePtr& archive, const ZelvarDirPtr& destDir, StatusBlock block);
+  void decompressFile(const ZelvarFilePtr& archive, const ZelvarDirPtr& destDir, StatusBlock block,
+                      const QString& requestName = {});
   /// The last number is the state: 1 or 3 running, 2 finished.
   void queryDecompress(const ZelvarFilePtr& archive,
                        Block<QByteArray, uint32_t, uint32_t, uint32_t, uint32_t> block);
@@ -225,7 +232,8 @@ class ZelvarSDK {
   void statisticsReport(const ZelvarModelList& rows, StatusBlock block);
   /// The messages that are newer than the version, and the service's version.
   void fetchClipBoard(int64_t version, Block<ZelvarClipBoardMsgList, int64_t> block);
-  void addClipBoard(const ZelvarClipBoardMsgPtr& message, Block<int64_t> block);
+  void addClipBoard(const ZelvarClipBoardMsgPtr& message, Block<int64_t> block,
+                    const QString& requestName = {});
 
   // ---- Recent activity.
 
@@ -279,7 +287,7 @@ class ZelvarSDK {
   void leaveShareAlbum(const QByteArray& dirkey, StatusBlock block);
   void kickoffShareAlbum(const QByteArray& dirkey, uint64_t uin, StatusBlock block);
   void createShareAlbum(const QString& name, const QString& desc, int64_t type,
-                        Block<ZelvarDirPtr> block);
+                        Block<ZelvarDirPtr> block, const QString& requestName = {});
   /// What is left empty stays as it is.
   void modifyShareAlbum(const QByteArray& dirkey, const QString& name, const QString& desc,
                         StatusBlock block);

@@ -55,7 +55,8 @@ void xpNetService::pack(const Message& request, Exchange exchange) {
   zelvar::ExtReqHead head;
   if (!openId.empty()) fillToken(*context, openId, *head.mutable_token_info());
   if (group != 0) fillGroup(group, login.uin, *head.mutable_group_info());
-  const bool hasHead = head.has_token_info() || head.has_group_info();
+  if (!exchange.requestName.empty()) head.set_request_name(exchange.requestName);
+  const bool hasHead = head.ByteSizeLong() != 0;
 
   std::optional<std::string> bytes =
       zelvar::packRequest(hasHead ? &head : nullptr, exchange.number, request);

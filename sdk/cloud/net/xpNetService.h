@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <type_traits>
 
 #include "sdk/cloud/net/Login.h"
@@ -28,6 +29,11 @@ template <class Request, class Response>
 struct Command {
   const char* service;
   uint32_t number;
+  /// Of one request that may be repeated; see zelvar::ExtReqHead.
+  std::string_view requestName = {};
+
+  /// Sent at once: the name need not live longer.
+  Command named(std::string_view name) const { return {service, number, name}; }
 };
 
 template <class Response>
@@ -85,6 +91,7 @@ class xpNetService {
   struct Exchange {
     std::string command;
     uint32_t number;
+    std::string requestName;
     Effect effect;
     cloud::Login login;
     std::shared_ptr<Message> response;
@@ -110,6 +117,7 @@ class xpNetService {
         request,
         {.command = std::string("zelvar.") + command.service + "." + std::to_string(command.number),
          .number = command.number,
+         .requestName = std::string(command.requestName),
          .effect = effect,
          .login = login,
          .response = std::move(response),

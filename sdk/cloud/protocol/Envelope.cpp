@@ -116,6 +116,23 @@ bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
   return hasFewElements(bytes, field) && unpack(bytes, kRequestField, field, request);
 }
 
+ExtReqHead headOfRequest(std::string_view bytes) {
+  ExtReqHead head;
+  return unpack(bytes, kRequestField, kHeadField, head) ? head : ExtReqHead();
+}
+
+std::string bodyOfRequest(std::string_view bytes, uint32_t command) {
+  std::string body;
+  const auto take = [&](std::string_view part) {
+    body += part;
+    return true;
+  };
+  eachMessage(bytes, kRequestField, [&](std::string_view request) {
+    return eachMessage(request, static_cast<int>(command), take);
+  });
+  return body;
+}
+
 std::string packResponse(uint32_t command, const MessageLite& response) {
   return pack(kResponseField, "", command, response);
 }

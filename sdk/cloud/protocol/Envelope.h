@@ -25,6 +25,9 @@ bool unpackResponse(std::string_view bytes, uint32_t command,
 /// The service's end of the same. The head may be null.
 bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
                    google::protobuf::MessageLite& request);
+/// Its parts, where the request itself is of no interest; empty when the bytes are no envelope.
+ExtReqHead headOfRequest(std::string_view bytes);
+std::string bodyOfRequest(std::string_view bytes, uint32_t command);
 std::string packResponse(uint32_t command, const google::protobuf::MessageLite& response);
 
 /// The head of a response stands behind its body, or alone with a refusal.

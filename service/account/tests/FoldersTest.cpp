@@ -82,6 +82,37 @@ TEST_F(FoldersTest, ARequestLikeOneOfYesterdayIsNoRepetition) {
   });
 }
 
+TEST_F(FoldersTest, ARequestOfTheSameNameAndBodyIsDoneOnceForItsUser) {
+  const std::string name = "0A000000-0000-4000-8000-000000000001";
+  const auto make = [this](CloudCaller& user, const std::string& requestName, const char* folder,
+                           const char* token) {
+    zelvar::ExtReqHead head;
+    head.set_request_name(requestName);
+    head.mutable_token_info()->set_access_token(token);
+    zelvar::DiskDirCreateMsgReq request;
+    request.set_parent_dirkey(user.root());
+    request.set_dir_name(folder);
+    const Answer answer = cloud->answer(user.user(), "zelvar.disk_dir.2614",
+                                        *zelvar::packRequest(&head, 2614, request));
+    zelvar::DiskDirCreateMsgRsp reply;
+    zelvar::unpackResponse(answer.body, 2614, reply);
+    return reply.dirkey();
+  };
+  std::string trip;
+  steps([&] { trip = make(*ada, name, "trip", "old"); });
+  machine.runFor(24h);
+  steps([&] {
+    EXPECT_EQ(make(*ada, name, "trip", "renewed"), trip);
+    EXPECT_NE(make(*ada, name, "plans", "renewed"), trip);
+    EXPECT_NE(make(*bob, name, "trip", "old"), trip);
+    for (const std::string& other : {std::string(), std::string(36, '/'), name + name}) {
+      EXPECT_EQ(make(*ada, other, "trip", "old"), "") << "the name is taken";
+    }
+    EXPECT_EQ(namesIn(*ada, ada->root()), (Names{"plans/", "trip/"}));
+    EXPECT_EQ(namesIn(*bob, bob->root()), Names{"trip/"});
+  });
+}
+
 TEST_F(FoldersTest, ABatchIsDoneWholeOrNotAtAll) {
   steps([this] {
     const std::string root = ada->root();

@@ -23,7 +23,8 @@ void ZVOpenSeparatePasswordViewController::confirmAction() {
   // Holds the page: the user hears of the outcome also after leaving it.
   Manager::sharedManager()->pwdAdd(
       Manager::digestOf(field().text()),
-      [self = ui::strong(this)](const platform::Error& error) { self->didAdd(error); });
+      [self = ui::strong(this)](const platform::Error& error) { self->didAdd(error); },
+      requestName_);
 }
 
 void ZVOpenSeparatePasswordViewController::didAdd(const platform::Error& error) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/features/lock/password/PasswordPage.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 
 /// Turns the separate password on. Main thread.
 class ZVOpenSeparatePasswordViewController final : public lock::PasswordPage {
@@ -11,4 +12,6 @@ class ZVOpenSeparatePasswordViewController final : public lock::PasswordPage {
   void confirmAction() override;
   void returnPressed(ui::TextField& field) override;
   void didAdd(const platform::Error& error);
+
+  const QString requestName_ = ZelvarSDK::newRequestName();
 };

@@ -112,28 +112,22 @@ void ZVSeparatePasswordManager::didGetPwdQuery(bool isOn) {
   if (!isOn || !wasOn) users().setUser(QString::number(users().uin()), !isOn);
 }
 
-void ZVSeparatePasswordManager::pwdAdd(const QByteArray& digest, Done done) {
+void ZVSeparatePasswordManager::pwdAdd(const QByteArray& digest, Done done,
+                                       const QString& requestName) {
   const auto added = [=, this](const QByteArray& signature, const Error& error) {
     if (error.code == kAlreadySet) didGetPwdQuery(true);
-    error ? findWhetherSet(digest, error, done) : didSet(signature, done);
+    didSet(signature, error, done);
   };
-  cloud().addPassword(digest, answer(added));
+  cloud().addPassword(digest, answer(added), requestName);
 }
 
-void ZVSeparatePasswordManager::didSet(const QByteArray& signature, const Done& done) {
-  keepProof(signature);
-  setSeparatePwdOpened(true);
-  if (done) done({});
-}
-
-/// Perhaps only the answer was lost: the service then knows the password that was sent.
-void ZVSeparatePasswordManager::findWhetherSet(const QByteArray& digest, const Error& error,
-                                               const Done& done) {
-  const auto verified = [=, this](const QByteArray& signature, const Error& refusal) {
-    if (!refusal) return didSet(signature, done);
-    if (done) done(error);
-  };
-  cloud().verifyPassword(digest, {}, answer(verified));
+void ZVSeparatePasswordManager::didSet(const QByteArray& signature, const Error& error,
+                                       const Done& done) {
+  if (!error) {
+    keepProof(signature);
+    setSeparatePwdOpened(true);
+  }
+  if (done) done(error);
 }
 
 void ZVSeparatePasswordManager::pwdDelete(const QByteArray& digest, bool force, Done done) {
@@ -151,13 +145,11 @@ void ZVSeparatePasswordManager::pwdDelete(const QByteArray& digest, bool force, 
 }
 
 void ZVSeparatePasswordManager::pwdModify(const QByteArray& oldDigest, const QByteArray& newDigest,
-                                          Done done) {
+                                          Done done, const QString& requestName) {
   const auto modified = [=, this](const QByteArray& signature, const Error& error) {
-    if (!error) return didSet(signature, done);
-    if (oldDigest != newDigest) return findWhetherSet(newDigest, error, done);
-    if (done) done(error);
+    didSet(signature, error, done);
   };
-  cloud().modifyPassword(oldDigest, newDigest, answer(modified));
+  cloud().modifyPassword(oldDigest, newDigest, answer(modified), requestName);
 }
 
 void ZVSeparatePasswordManager::pwdVerify(const QByteArray& digest, Done done) {

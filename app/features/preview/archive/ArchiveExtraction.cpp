@@ -85,31 +85,13 @@ void ArchiveExtraction::showDecompressResultAction() {
 void ArchiveExtraction::beginDecompressAction() {
   if (!decompressDestDir_) return ZVMessageTip::error("文件信息不正确，无法解压");
   if (std::exchange(isStarting_, true)) return;
-  hasFailed_ ? findOrStart() : start();
-}
-
-/// The server may have started the last time, and only the answer was lost.
-void ArchiveExtraction::findOrStart() {
-  query([this](const QByteArray& dirkey, uint32_t state, const Error& error) {
-    if (error) return didFailToStart(error);
-    const bool isThere = dirkey == decompressDestDir_->dirkey();
-    const bool hasStarted = isThere && (isRunning(state) || state == kFinished);
-    hasStarted ? followProgress() : start();
-  });
-}
-
-void ArchiveExtraction::start() {
   const auto started = [this](const Error& error) {
-    error ? didFailToStart(error) : followProgress();
+    if (!error) return followProgress();
+    isStarting_ = false;
+    showError(error);
   };
   base::shared<ZelvarSDK>()->decompressFile(archive_, decompressDestDir_,
-                                            platform::onMain(weakly(started)));
-}
-
-void ArchiveExtraction::didFailToStart(const Error& error) {
-  isStarting_ = false;
-  hasFailed_ = true;
-  showError(error);
+                                            platform::onMain(weakly(started)), requestName_);
 }
 
 void ArchiveExtraction::updateDecompressBarStatusWhenFirstEntered() {
@@ -121,7 +103,8 @@ void ArchiveExtraction::updateDecompressBarStatusWhenFirstEntered() {
 }
 
 void ArchiveExtraction::followProgress() {
-  isStarting_ = hasFailed_ = false;
+  isStarting_ = false;
+  requestName_ = ZelvarSDK::newRequestName();
   toolBarView_->showProgressView();
   notice_({});
   queryLater();

@@ -4,6 +4,7 @@
 #include "app/shared/actions/UploadChooseDirectoryViewController.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/queues/Timer.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 
 /// Has the server extract one archive, and runs the tool bar for it: the choice of a folder, the
 /// progress, the way to the result. The server goes on when this object has gone. Main thread.
@@ -27,9 +28,6 @@ class ArchiveExtraction final : public ui::Object,
   void didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                         const ZelvarDirPtr& dir) override;
   void beginDecompressAction();
-  void findOrStart();
-  void start();
-  void didFailToStart(const platform::Error& error);
   void followProgress();
   /// One after the other, so that no answer overtakes a newer one.
   void queryLater();
@@ -46,6 +44,6 @@ class ArchiveExtraction final : public ui::Object,
   const std::shared_ptr<ZVDecompressOnlineToolBar> toolBarView_;
   ZelvarDirPtr decompressDestDir_;
   bool isStarting_ = false;
-  bool hasFailed_ = false;
+  QString requestName_ = ZelvarSDK::newRequestName();
   platform::Timer decompressProcessQueryTimer_;
 };

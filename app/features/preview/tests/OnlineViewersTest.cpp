@@ -380,6 +380,7 @@ TEST_F(ArchivePage, FollowsTheExtractionThroughLostAnswersAndAnOutage) {
   loseAnswerTo("2626");
   driver.tap("全部解压");
   driver.waitFor("网络繁忙，请稍后再试", 60);
+  world.home.access().faults().clear();
   driver.tap("全部解压");
   driver.waitFor("正在解压...");
   loseAnswerTo("2224");

@@ -565,7 +565,7 @@ TEST_F(SharedFolders, TheOutcomeReachesWhoeverHasGoneBackMeanwhile) {
   owner.tap({"新建共享目录"});
   world.refuse("245200");
   owner.tapFor("下一步", "共享目录创建失败");
-  answerLate("245205");
+  answerLate("245200");
   owner.driver.tap("下一步");
   owner.driver.wait(1);
   owner.back();

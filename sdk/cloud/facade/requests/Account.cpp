@@ -91,8 +91,9 @@ void ZelvarSDK::queryPassword(Block<bool> block) {
   core().queryPassword(converting(std::move(block), std::identity()));
 }
 
-void ZelvarSDK::addPassword(const QByteArray& digest, Block<QByteArray> block) {
-  core().addPassword(bytes(digest), converting(std::move(block), toData));
+void ZelvarSDK::addPassword(const QByteArray& digest, Block<QByteArray> block,
+                            const QString& requestName) {
+  core().addPassword(bytes(digest), converting(std::move(block), toData), utf8(requestName));
 }
 
 void ZelvarSDK::deletePassword(const QByteArray& digest, bool force, StatusBlock block) {
@@ -100,8 +101,9 @@ void ZelvarSDK::deletePassword(const QByteArray& digest, bool force, StatusBlock
 }
 
 void ZelvarSDK::modifyPassword(const QByteArray& digest, const QByteArray& newDigest,
-                               Block<QByteArray> block) {
-  core().modifyPassword(bytes(digest), bytes(newDigest), converting(std::move(block), toData));
+                               Block<QByteArray> block, const QString& requestName) {
+  core().modifyPassword(bytes(digest), bytes(newDigest), converting(std::move(block), toData),
+                        utf8(requestName));
 }
 
 void ZelvarSDK::verifyPassword(const QByteArray& digest, const QByteArray& signature,
@@ -116,6 +118,8 @@ void ZelvarSDK::fetchClipBoard(int64_t version, Block<ZelvarClipBoardMsgList, in
                         }));
 }
 
-void ZelvarSDK::addClipBoard(const ZelvarClipBoardMsgPtr& message, Block<int64_t> block) {
-  core().addClipBoard(convertToCppStruct(*message), converting(std::move(block), std::identity()));
+void ZelvarSDK::addClipBoard(const ZelvarClipBoardMsgPtr& message, Block<int64_t> block,
+                             const QString& requestName) {
+  core().addClipBoard(convertToCppStruct(*message), converting(std::move(block), std::identity()),
+                      utf8(requestName));
 }

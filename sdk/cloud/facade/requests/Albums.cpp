@@ -7,11 +7,10 @@ using namespace facade;
 namespace {
 
 void create(std::unique_ptr<zelvar::ShareDirDirCreateMsgReq> request,
-            ZelvarSDK::Block<ZelvarDirPtr> block) {
-  core().createShareAlbum(std::move(request),
-                          changing(converting(std::move(block), [](const auto& response) {
-                            return dirWithShareAlbumDir(response.dir());
-                          })));
+            ZelvarSDK::Block<ZelvarDirPtr> block, const QString& requestName = {}) {
+  const auto made = [](const auto& response) { return dirWithShareAlbumDir(response.dir()); };
+  core().createShareAlbum(std::move(request), changing(converting(std::move(block), made)),
+                          utf8(requestName));
 }
 
 }  // namespace
@@ -34,12 +33,12 @@ void ZelvarSDK::kickoffShareAlbum(const QByteArray& dirkey, uint64_t uin, Status
 }
 
 void ZelvarSDK::createShareAlbum(const QString& name, const QString& desc, int64_t type,
-                                 Block<ZelvarDirPtr> block) {
+                                 Block<ZelvarDirPtr> block, const QString& requestName) {
   auto request = std::make_unique<zelvar::ShareDirDirCreateMsgReq>();
   request->set_dir_name(utf8(name));
   if (!desc.isEmpty()) request->set_description(utf8(desc));
   request->set_album_type(static_cast<uint32_t>(type));
-  create(std::move(request), std::move(block));
+  create(std::move(request), std::move(block), requestName);
 }
 
 void ZelvarSDK::createShareAlbumDir(const QString& name, const QByteArray& dirkey,

@@ -62,9 +62,9 @@ void ZelvarSDK::fetchNewOfficeFileInfo(
 }
 
 void ZelvarSDK::decompressFile(const ZelvarFilePtr& archive, const ZelvarDirPtr& destDir,
-                               StatusBlock block) {
+                               StatusBlock block, const QString& requestName) {
   core().decompressFile(fileItemOf(*archive), dirItemOf(*destDir),
-                        changing(status(std::move(block))));
+                        changing(status(std::move(block))), utf8(requestName));
 }
 
 void ZelvarSDK::queryDecompress(const ZelvarFilePtr& archive,

@@ -43,7 +43,11 @@ class SdkPhone {
     auto [block, calls] = recorder(Block());
     if (withoutBlocks) block = nullptr;
     run([&, &block = block] {
-      std::invoke(method, base::shared<ZelvarSDK>(), arguments..., block);
+      if constexpr (sizeof...(Parameters) == sizeof...(Arguments) + 2) {
+        std::invoke(method, base::shared<ZelvarSDK>(), arguments..., block, QString());
+      } else {
+        std::invoke(method, base::shared<ZelvarSDK>(), arguments..., block);
+      }
     });
     return calls;
   }

@@ -20,10 +20,10 @@ void UploadAlbumAuthorizationViewController::viewDidLoad() {
       view()->add(std::make_shared<ui::ImageView>(ui::Image::named("album_auth_error_ios7.png")));
   warningIconImageView_ =
       view()->add(std::make_shared<ui::ImageView>(ui::Image::named("ico_warnning_blue.png")));
-  titleLabel_ = view()->add(std::make_shared<ui::Label>("需要您开启照片访问权限",
-                                                        ui::systemFont(17), QColor(72, 157, 223)));
-  subtitleLabel_ = view()->add(
-      std::make_shared<ui::Label>("开启后才能读取手机相册", ui::systemFont(14), colors::detail));
+  titleLabel_ = view()->add(
+      std::make_shared<ui::Label>("需要您开启照片访问权限", ui::systemFont(17), colors::caption));
+  subtitleLabel_ = view()->add(std::make_shared<ui::Label>("在窗口上方的“权限”菜单中允许访问照片",
+                                                           ui::systemFont(14), colors::detail));
   for (const ui::ViewPtr& child : view()->children()) child->sizeToFit();
   observer_.observe(kZVLoadPhotoAssetsFinishNotification, [this](const auto&) {
     if (ZVAlbumsManager::albumLibraryAccessible()) removeFromParent();

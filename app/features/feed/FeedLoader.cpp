@@ -67,7 +67,7 @@ void FeedLoader::didFetchFeeds(bool refresh, const ZelvarFeedList& feeds, bool h
     if (refresh) removed_.clear();
   }
   feeds_ = feeds;
-  if (finished || source == ZelvarDataFrom::database) hasMore_ = hasMore;
+  hasMore_ = hasMore;
   buildSections([=, this] {
     if (finished) endLoading(hasMore, {});
   });

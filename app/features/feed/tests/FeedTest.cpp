@@ -292,6 +292,14 @@ TEST_F(FeedTest, AFailureDoesNotPassForTheEndOfTheList) {
   open();
   scrollToEnd();
   EXPECT_TRUE(driver.sees("15个最近动态")) << "the first page, with the rest in the cache";
+
+  phone.restart();
+  world.setOnline(false);
+  phone.run([] { base::shared<ZelvarSDK>()->fetchFeedList(true, {}); });  // as a start does
+  rest();
+  open();
+  scrollToEnd();
+  EXPECT_TRUE(driver.sees("15个最近动态")) << "no network, with all in the cache";
 }
 
 TEST_F(FeedTest, TheButtonAnnouncesAChangeOnTheServiceAndReloadsOnce) {

@@ -101,7 +101,8 @@ bool ZVFileUtils::isCSVFile(const QString& name) {
   return isOneOf(getFileExtensionByName(name), {"CSV"});
 }
 bool ZVFileUtils::isSupportedZelvarPreview(const QString& name) {
-  return isOneOf(getFileExtensionByName(name), getZelvarSupportedPreviewExtensions());
+  return isOneOf(getFileExtensionByName(name), getZelvarSupportedPreviewExtensions()) ||
+         isTextFile(name);
 }
 bool ZVFileUtils::isIosNotSupported(const QString& name) {
   return isOneOf(getFileExtensionByName(name), getIosNotSupportedFileExtensions());

@@ -88,6 +88,9 @@ void ZVSearchResultViewController::viewDidLoad() {
   emptyView_ = collectionView_->add(
       ZVEmptyView::initWithEmptyText({}, ui::Image::named("img_empty_search")));
   emptyView_->setTakesTouches(false);
+  ui::Label& sentence = *emptyView_->textLabel();
+  sentence.setLines(2);
+  sentence.setFrame(QRectF(sentence.frame().topLeft(), QSizeF(sentence.width(), 50)));
   emptyView_->setHidden(true);
   addChild(history_);
   history_->view()->setBackgroundColor(Qt::white);
@@ -166,7 +169,7 @@ void ZVSearchResultViewController::resultsDidChange(SearchResults::Change change
   emptyView_->setHidden(!results_->isEmptyResult());
   const QString nothing = results_->wasContentSearched()
                               ? "没有搜索到包含\"%@\"的文件或图片"
-                              : "没有名称包含\"%@\"的文件，未能搜索图片内容";
+                              : "没有名称包含\"%@\"的文件\n未能搜索图片内容";
   emptyView_->textLabel()->setText(QString(nothing).replace("%@", text));
 }
 

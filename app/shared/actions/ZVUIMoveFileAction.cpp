@@ -41,6 +41,8 @@ std::vector<BatchedRun::Request> requestsFor(const ZelvarItemList& items, const 
 void ZVUIMoveFileAction::moveItems(const ZelvarItemList& items, const QByteArray& fromDir,
                                    const QByteArray& toDir, actions::Completion completion) {
   if (items.isEmpty()) return ZVMessageTip::error("文件移动失败");
+  const auto requests = requestsFor(items, fromDir, toDir);
+  if (requests.empty()) return ZVMessageTip::tip("文件已在该目录中");
   ZVMessageTip::loading();
   const auto finished = [completion](const BatchedRun::Result& result) {
     if (result.firstError) {
@@ -51,5 +53,5 @@ void ZVUIMoveFileAction::moveItems(const ZelvarItemList& items, const QByteArray
     actions::postFileStatusChanged();  // also after an error: earlier batches may have moved
     if (completion) completion(result.firstError);
   };
-  BatchedRun::start(requestsFor(items, fromDir, toDir), "移动文件失败：", finished);
+  BatchedRun::start(requests, "移动文件失败：", finished);
 }

@@ -265,7 +265,7 @@ TEST_F(SearchTest, SaysThatNothingWasFoundOnlyWhenAllSearchesHaveEnded) {
   EXPECT_TRUE(driver.sees("没有搜索历史"));
   fault(Fault::Kind::businessCode, 77777);
   driver.type("x");
-  driver.waitFor("没有名称包含\"x\"的文件，未能搜索图片内容", 1);
+  driver.waitFor("没有名称包含\"x\"的文件\n未能搜索图片内容", 1);
 }
 
 TEST_F(SearchTest, QuickKeysCostTwoQueriesAndALongResultComesWhole) {

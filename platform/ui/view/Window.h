@@ -4,8 +4,8 @@
 
 namespace ui {
 
-/// The phone's own lies over all that apps show.
-enum class WindowLevel { normal = 0, alert = 2000, phone = 3000 };
+/// A page that waits covers no alert, and the phone's own window covers all that apps show.
+enum class WindowLevel { normal = 0, waiting = 1000, alert = 2000, phone = 3000 };
 
 /// A layer of the screen with a page in it. Hidden when made; the screen holds it while it shows.
 class Window : public View {

@@ -62,7 +62,6 @@ void ZVMessageTip::showNotified() {
 ZVMessageTip::ZVMessageTip()
     : hudWindow_(std::make_shared<ui::Window>(ui::Screen::main().bounds())),
       hud_(hudWindow_->add(std::make_shared<ui::ProgressOverlay>(hudWindow_->bounds()))) {
-  hudWindow_->setLevel(ui::WindowLevel::alert);
   hud_->setGone([window = std::weak_ptr(hudWindow_)] {
     if (const auto shown = window.lock()) shown->setHidden(true);
   });
@@ -82,6 +81,7 @@ void ZVMessageTip::showForAWhile(const QString& text, const char* imageName) {
   if (text.isEmpty()) return hud_->hide(true);
   const auto picture =
       imageName ? std::make_shared<ui::ImageView>(ui::Image::named(imageName)) : nullptr;
+  hudWindow_->setLevel(ui::WindowLevel::alert);
   showHUD(text, picture, false);
   hud_->hide(true, kShownSeconds);
 }
@@ -90,6 +90,8 @@ void ZVMessageTip::showLoading(const QString& text, bool userInteractionEnabled)
   const auto spinner = std::make_shared<XKActivityIndicatorView>(kSpinnerFrame);
   spinner->setImageName("loading_content.png");
   spinner->startAnimating();
+  // Below the screen lock: it belongs to the page beneath.
+  hudWindow_->setLevel(ui::WindowLevel::waiting);
   showHUD(text, spinner, !userInteractionEnabled);
 }
 

@@ -10,7 +10,9 @@ constexpr double kWidestGap = 13;  // between two rows
 
 FastScroller::FastScroller(std::shared_ptr<ui::CollectionView> list, const QMarginsF& barInsets,
                            SectionChanged sectionChanged)
-    : list_(std::move(list)), sectionChanged_(std::move(sectionChanged)) {
+    : list_(std::move(list)),
+      topInset_(barInsets.top()),
+      sectionChanged_(std::move(sectionChanged)) {
   ui::View& page = *list_->parent();
   const bool hasText = bool(sectionChanged_);
   QRectF frame = page.bounds().marginsRemoved(barInsets);
@@ -29,6 +31,10 @@ double FastScroller::scrollRange() const {
 }
 
 void FastScroller::listWillBeginDragging() {
+  // A notice above the list may have come or gone.
+  QRectF frame = slider_->frame();
+  frame.setTop(list_->frame().top() + topInset_);
+  slider_->setFrame(frame);
   if (list_->contentSize().height() > 2 * list_->height()) slider_->showContentView();
 }
 

@@ -28,6 +28,7 @@ class FastScroller final : public ui::Object {
   void indicatorSliderDidReloadText();
 
   const std::shared_ptr<ui::CollectionView> list_;
+  const double topInset_;
   const SectionChanged sectionChanged_;
   std::shared_ptr<ZVSlider> slider_;
   platform::DelayedCalls calls_;

@@ -80,7 +80,8 @@ void ZVBaseViewController::showEmptyView() {
   if (std::exchange(tellsFailure_, hasFailed) != hasFailed) closeEmptyView();
   if (!emptyView_) emptyView_ = hasFailed ? makeFailureView(loadError()) : makeEmptyView();
   if (!emptyView_) return;
-  emptyView_->setCenter(collectionView()->center() - QPointF(0, kEmptyViewRaise));
+  const QSizeF size = collectionView()->size();
+  emptyView_->setCenter({size.width() / 2, size.height() / 2 - kEmptyViewRaise});
   collectionView()->add(emptyView_);
 }
 

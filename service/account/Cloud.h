@@ -127,6 +127,8 @@ class Cloud {
     std::function<void(const std::string& sha)> remove = {};
     /// Reads the content, to see whether it is still the one with this digest.
     std::function<bool(const std::string& sha, int64_t size)> isWhole = {};
+    /// Whether that takes longer than a client waits for an answer.
+    std::function<bool(const std::string& sha, int64_t size)> takesLong = {};
     /// How many bytes may still come.
     std::function<int64_t()> room = {};
     /// What an uploaded content tells about itself; nullopt when nobody could ask it, and it is

@@ -2,29 +2,50 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/Log.h"
+#include "service/account/Values.h"
 
 namespace service {
 namespace {
 
-constexpr int64_t kLargestReadFirst = 256 << 20;
+constexpr base::Millis kHour = std::chrono::hours(1);
+/// In which every content is read once.
+constexpr int64_t kHoursOfRound = 21 * 24;
+/// The last hour whose contents were read.
+constexpr const char* kHourRead = "contents.hour_read";
+
+/// Digests are spread evenly: each content has its hour of the round, and begins with this or more.
+std::string digestFrom(int64_t hour) {
+  if (hour == kHoursOfRound) return std::string(21, '\xff');
+  const int64_t head = (hour << 16) / kHoursOfRound;
+  return {static_cast<char>(head >> 8), static_cast<char>(head)};
+}
+
+/// What fails in the background is tried again at the next start, or the next round.
+bool attempt(const char* what, const std::function<void()>& work) {
+  try {
+    work();
+    return true;
+  } catch (const std::exception& error) {
+    base::logError("cloud", std::string(what) + ": " + error.what());
+    return false;
+  }
+}
 
 }  // namespace
 
 void ContentChecks::start() {
   findLost(0);
+  readNextHour();
 }
 
 /// Little by little, so that nobody has to wait.
 void ContentChecks::findLost(int64_t from) {
   background_->postAfter(kPause, [this, from] {
     int64_t next = 0;
-    try {
-      next = compareWithStore(from);
-    } catch (const std::exception& error) {
-      base::logError("cloud", std::string("lost contents cannot be noted: ") + error.what());
-    }
+    attempt("lost contents cannot be noted", [&] { next = compareWithStore(from); });
     next != 0 ? findLost(next) : readNextFacts("");
   });
 }
@@ -60,12 +81,10 @@ int64_t ContentChecks::compareWithStore(int64_t from) {
 /// What still cannot be read waits for the next start.
 void ContentChecks::readNextFacts(const std::string& last) {
   background_->postAfter(kPause, [this, last] {
-    try {
+    attempt("facts cannot be kept", [&] {
       const std::string next = readUnread(last);
       if (!next.empty()) readNextFacts(next);
-    } catch (const std::exception& error) {
-      base::logError("cloud", std::string("facts cannot be kept: ") + error.what());
-    }
+    });
   });
 }
 
@@ -94,19 +113,68 @@ std::string ContentChecks::readUnread(const std::string& last) {
   return upload.sha;
 }
 
+/// At once where the cloud was off meanwhile.
+void ContentChecks::readNextHour() {
+  std::vector<Entry> files;
+  int64_t hour = 0;
+  attempt("contents cannot be checked", [&] {
+    const int64_t now = base::clock().wallMs() / kHour.count();
+    change_([&](Account& account) {
+      account.mustLast = false;
+      const int64_t last = numberValue(account, kHourRead);
+      if (last == 0) return setValue(account, kHourRead, std::to_string(now));
+      // The clock may be wrong.
+      const int64_t next = std::clamp(last, now - kHoursOfRound, now) + 1;
+      if (next > now) return;
+      hour = next;
+      const int64_t place = hour % kHoursOfRound;
+      files = account.contents.between(digestFrom(place), digestFrom(place + 1));
+    });
+  });
+  hour != 0 ? readEach(std::move(files), hour) : waitForNextHour();
+}
+
+void ContentChecks::waitForNextHour() {
+  background_->postAfter(kHour, [this] { readNextHour(); });
+}
+
+/// One after the other, so that transfers have the disk in between.
+void ContentChecks::readEach(std::vector<Entry> files, int64_t hour) {
+  background_->postAfter(kPause, [this, files = std::move(files), hour]() mutable {
+    if (files.empty()) {
+      const bool isNoted = attempt("contents cannot be checked", [&] {
+        change_([&](Account& account) {
+          account.mustLast = false;
+          setValue(account, kHourRead, std::to_string(hour));
+        });
+      });
+      return isNoted ? readNextHour() : waitForNextHour();
+    }
+    attempt("a content cannot be read", [&] { noteDamaged({files.back()}); });
+    files.pop_back();
+    readEach(std::move(files), hour);
+  });
+}
+
 bool ContentChecks::checkPromised(std::vector<Entry> files) {
-  const auto large = std::ranges::partition(
-      files, [](const Entry& file) { return file.size <= kLargestReadFirst; });
-  if (!large.empty()) {
-    background_->post([this, later = std::vector<Entry>(large.begin(), large.end())] {
-      try {
-        noteDamaged(later);
-      } catch (const std::exception& error) {
-        base::logError("cloud", std::string("lost contents cannot be noted: ") + error.what());
-      }
+  if (files.empty()) return false;
+  // Each content once, however many files have it.
+  std::ranges::sort(files, {}, &Entry::sha);
+  const auto repeated = std::ranges::unique(files, {}, &Entry::sha);
+  files.erase(repeated.begin(), repeated.end());
+  std::vector<Entry> later;
+  read_([&](const Account& account) {
+    std::erase_if(files, [&](const Entry& file) {
+      const bool takesLong = account.contents.takesLongToRead(file);
+      if (takesLong) later.push_back(file);
+      return takesLong;
+    });
+  });
+  if (!later.empty()) {
+    background_->post([this, later = std::move(later)] {
+      attempt("lost contents cannot be noted", [&] { noteDamaged(later); });
     });
   }
-  files.erase(large.begin(), large.end());
   return noteDamaged(std::move(files));
 }
 

@@ -27,12 +27,14 @@ class ContentChecks {
       : change_(std::move(change)), read_(std::move(read)), background_(std::move(background)) {}
 
   /// Looks for all files whether the store has lost their contents or found them again, then reads
-  /// the facts of those that came when nobody read them.
+  /// the facts of those that came when nobody read them. From then on it reads every content once
+  /// in three weeks, since a disk damages files without a word, and phones don't keep theirs for
+  /// ever.
   void start();
   /// What the content of an upload tells about itself; nullopt when nobody could ask it.
   std::optional<ContentFacts> readFacts(const Upload& upload, std::string_view smallContent) const;
   /// Reads what a command has promised. True when some of it was damaged, and is noted as lost now.
-  /// The largest are read after the answer, for which the client would not wait.
+  /// What takes long is read after the answer, for which the client would not wait.
   bool checkPromised(std::vector<Entry> files);
 
  private:
@@ -40,6 +42,9 @@ class ContentChecks {
   int64_t compareWithStore(int64_t from);
   void readNextFacts(const std::string& last);
   std::string readUnread(const std::string& last);
+  void readNextHour();
+  void waitForNextHour();
+  void readEach(std::vector<Entry> files, int64_t hour);
   bool noteDamaged(std::vector<Entry> files);
   bool isWhole(const Entry& file) const;
 

@@ -87,12 +87,15 @@ void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& req
 void queryFiles(Account& account, const zelvar::DiskFileBatchQueryMsgReq& request,
                 zelvar::DiskFileBatchQueryMsgRsp& reply) {
   for (const auto& each : request.files()) {
-    // Those that are gone are left out, or nobody would hear of the others. Phones delete their
-    // originals of what this names.
+    // Those that are gone are left out, or nobody would hear of the others.
     const std::optional<Entry> file = account.tree.find(account.user, each.file_id());
     if (!file || file->isFolder || file->bin || !account.contents.has(*file)) continue;
-    fill(account, *file, *reply.add_files());
+    zelvar::FileItem& item = *reply.add_files();
+    fill(account, *file, item);
     account.promised.push_back(*file);
+    // Phones delete their originals by the digests that this names. Once a long film has been read,
+    // the next answer has its own.
+    if (account.contents.takesLongToRead(*file)) item.clear_sha();
   }
 }
 

@@ -67,6 +67,10 @@ std::optional<std::string> StoredContents::small(const std::string& sha) const {
   return bytes;
 }
 
+bool StoredContents::takesLongToRead(const Entry& file) const {
+  return store_.takesLong && store_.takesLong(file.sha, file.size);
+}
+
 int64_t StoredContents::room() const {
   return store_.room ? store_.room() : std::numeric_limits<int64_t>::max();
 }
@@ -173,6 +177,19 @@ void StoredContents::noteFound(const std::string& sha) {
   if (run(database_, "DELETE FROM lost WHERE sha = ?", Blob{sha}) == 0) return;
   // Clients have left these files out and hear of them as of new ones.
   for (const Entry& file : tree_.filesWith(sha)) tree_.setMedia(file, file.media);
+}
+
+std::vector<Entry> StoredContents::between(const std::string& from, const std::string& to) const {
+  std::vector<Entry> contents;
+  eachRow(query(database_,
+                "SELECT DISTINCT sha, size FROM entry WHERE sha >= ? AND sha < ? AND size > 0",
+                Blob{from}, Blob{to}),
+          [&](Row row) {
+            Entry& content = contents.emplace_back();
+            content.sha = row.text();
+            content.size = row.number();
+          });
+  return contents;
 }
 
 std::vector<StoredContents::Noted> StoredContents::notedBehind(int64_t id) const {

@@ -24,6 +24,8 @@ class StoredContents {
   /// Whole, as far as anybody knows. Notes a content that turns out to be lost.
   bool has(const Entry& file);
   std::optional<std::string> small(const std::string& sha) const;
+  /// It cannot be read before the answer that speaks of it.
+  bool takesLongToRead(const Entry& file) const;
   /// How many bytes the disk may still take.
   int64_t room() const;
   /// Refuses what it cannot take.
@@ -56,6 +58,8 @@ class StoredContents {
     Entry file;
     bool isLost = false;
   };
+  /// Each content of a file whose digest is not below `from`, and below `to`.
+  std::vector<Entry> between(const std::string& from, const std::string& to) const;
   /// What is known of some files, beginning behind the id.
   std::vector<Noted> notedBehind(int64_t id) const;
 

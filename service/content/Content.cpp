@@ -78,6 +78,7 @@ Cloud::Store Content::store() {
       .has = [this](const std::string& sha1, int64_t size) { return store_->hasFile(sha1, size); },
       .remove = [this](const std::string& sha1) { store_->remove(sha1); },
       .isWhole = std::bind_front(&ContentStore::hasWholeFile, store_.get()),
+      .takesLong = std::bind_front(&ContentStore::takesLongToRead, store_.get()),
       .room = std::bind_front(&ContentStore::room, store_.get()),
       .read =
           [this](const Upload& upload, std::string_view smallContent) {

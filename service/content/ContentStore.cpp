@@ -7,6 +7,7 @@
 #include <cstring>
 #include <stdexcept>
 
+#include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/FileState.h"
 #include "base/Log.h"
@@ -21,6 +22,8 @@ namespace {
 
 /// Takes less than a second.
 constexpr int64_t kLargestReadAgain = 256 << 20;
+/// A disk damages files without a trace in their dates.
+constexpr int64_t kReadAgainAfterUs = 24LL * 3600 * 1'000'000;
 /// Of an upload; the shorter one while others need its room.
 constexpr auto kLongestPause = std::chrono::days(30);
 constexpr auto kPauseOnFullDisk = std::chrono::days(1);
@@ -164,15 +167,19 @@ bool ContentStore::hasWholeFile(std::string_view sha1, int64_t size) const {
   // Too many are open just now: that says nothing about this one.
   if (!file) return true;
   if (size <= kLargestReadAgain) return hasDigest(*file, sha1);
-  {
-    const std::lock_guard lock(foundWholeMutex_);
-    const auto found = foundWhole_.find(sha1);
-    if (found != foundWhole_.end() && found->second == state) return true;
-  }
+  if (!takesLongToRead(sha1, size)) return true;
   if (!hasDigest(*file, sha1)) return false;
   const std::lock_guard lock(foundWholeMutex_);
-  foundWhole_.insert_or_assign(std::string(sha1), state);
+  foundWhole_.insert_or_assign(std::string(sha1), Reading{state, base::clock().monotonicUs()});
   return true;
+}
+
+bool ContentStore::takesLongToRead(std::string_view sha1, int64_t size) const {
+  if (size <= kLargestReadAgain) return false;
+  const std::lock_guard lock(foundWholeMutex_);
+  const auto found = foundWhole_.find(sha1);
+  if (found == foundWhole_.end() || found->second.state != base::fileState(path(sha1))) return true;
+  return base::clock().monotonicUs() - found->second.time >= kReadAgainAfterUs;
 }
 
 bool ContentStore::hasDigest(const base::File& file, std::string_view sha1) const {

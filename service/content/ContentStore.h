@@ -34,9 +34,11 @@ class ContentStore {
   // The files alone: these ask nothing of the database, whose lock the caller may hold.
 
   bool hasFile(std::string_view sha1, int64_t size) const;
-  /// Reads it to compare the digest, one that takes long only once until it changes. Throws when
-  /// stopReading() comes first.
+  /// Reads it to compare the digest, one that takes long only once a day until it changes. Throws
+  /// when stopReading() comes first.
   bool hasWholeFile(std::string_view sha1, int64_t size) const;
+  /// Whether that takes longer than a client waits for an answer.
+  bool takesLongToRead(std::string_view sha1, int64_t size) const;
   void stopReading() { isStopped_ = true; }
   /// How much more the disk may take. It never gets full: then nothing could be deleted either.
   int64_t room() const;
@@ -73,8 +75,12 @@ class ContentStore {
   std::mutex moveMutex_;
   std::atomic<bool> isStopped_ = false;
   mutable std::mutex foundWholeMutex_;
-  /// By digest: the states of large files when they were read last.
-  mutable std::map<std::string, std::string, std::less<>> foundWhole_;
+  struct Reading {
+    std::string state;  // of the file
+    int64_t time = 0;   // in microseconds, of a clock that nobody sets
+  };
+  /// By digest: when large files were last found whole.
+  mutable std::map<std::string, Reading, std::less<>> foundWhole_;
 };
 
 }  // namespace service

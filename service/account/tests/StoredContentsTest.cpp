@@ -94,15 +94,45 @@ TEST_F(StoredContentsTest, ADamagedLongFilmIsAskedForAgainSoonAfterItWasPromised
   };
   steps([&] {
     cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
-                     .isWhole = [](const std::string&, int64_t) { return false; }});
+                     .isWhole = [](const std::string&, int64_t) { return false; },
+                     .takesLong = [](const std::string&, int64_t) { return true; }});
     request = upload(ada->root(), "wedding.mp4", "film");
-    request.set_file_size(1 << 30);
     cloud->finishUpload(ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request).check_key());
     EXPECT_TRUE(isThere());
   });
   machine.runFor(1s);
   steps([&] {
     EXPECT_FALSE(isThere());
+    cloud->setStore({});
+  });
+}
+
+/// The phone's cleaner deletes the originals of the digests that it is told.
+TEST_F(StoredContentsTest, TellsTheDigestOfALongFilmOnceItHasReadItAndOfAnotherAfterOneReading) {
+  int readings = 0;
+  zelvar::DiskFileBatchQueryMsgReq request;
+  const auto digests = [&] {
+    std::set<std::string> found;
+    const auto reply = ada->ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request);
+    for (const auto& file : reply.files()) found.insert(file.sha());
+    return found;
+  };
+  steps([&] {
+    const std::string root = ada->root();
+    request.add_files()->set_file_id(ada->addFile(root, "wedding.mp4", "long film"));
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
+      request.add_files()->set_file_id(ada->addFile(root, name, "photo"));
+    const std::string film = base::sha1("long film");
+    cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
+                     .isWhole = [&](const std::string&, int64_t) { return ++readings != 0; },
+                     .takesLong = [&, film](const std::string& sha,
+                                            int64_t) { return sha == film && readings < 2; }});
+    EXPECT_EQ(digests(), (std::set<std::string>{"", base::sha1("photo")}));
+    EXPECT_EQ(readings, 1);
+  });
+  machine.runFor(1s);
+  steps([&] {
+    EXPECT_EQ(digests(), (std::set{base::sha1("long film"), base::sha1("photo")}));
     cloud->setStore({});
   });
 }

@@ -7,6 +7,7 @@
 #include <cstdio>
 
 #include "base/Digest.h"
+#include "base/Simulation.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 
@@ -66,7 +67,7 @@ TEST(ContentStore, ADamagedContentStaysDamagedUntilAnotherHasItsPlace) {
   EXPECT_TRUE(isWhole());
 }
 
-TEST(ContentStore, ALargeContentIsReadOnceUntilItChanges) {
+TEST(ContentStore, ALargeContentIsReadOnceADayUntilItChanges) {
   const base::testing::TempFolder folder;
   ContentStore store(folder.path());
   constexpr int64_t kSize = (256 << 20) + 1;
@@ -74,11 +75,23 @@ TEST(ContentStore, ALargeContentIsReadOnceUntilItChanges) {
   std::filesystem::create_directories(store.path(sha1).parent_path());
   const auto file = base::File::open(store.path(sha1), base::FileMode::readWrite);
   ASSERT_TRUE(file && file->truncate(kSize));
-  EXPECT_TRUE(store.hasWholeFile(sha1, kSize));
-  store.stopReading();
-  EXPECT_TRUE(store.hasWholeFile(sha1, kSize));
-  ASSERT_TRUE(file->writeAt(0, "x"));
-  EXPECT_THROW(store.hasWholeFile(sha1, kSize), std::runtime_error);
+  base::Simulation machine(1);
+  const auto program = machine.start("cloud");
+  const auto isRead = [&] { return !store.takesLongToRead(sha1, kSize); };
+  machine.call(program, [&] {
+    EXPECT_FALSE(isRead());
+    EXPECT_TRUE(store.hasWholeFile(sha1, kSize));
+    EXPECT_TRUE(isRead());
+  });
+  machine.runFor(std::chrono::hours(24));
+  machine.call(program, [&] {
+    EXPECT_FALSE(isRead()) << "the disk may have damaged it since";
+    EXPECT_TRUE(store.hasWholeFile(sha1, kSize));
+    store.stopReading();
+    EXPECT_TRUE(store.hasWholeFile(sha1, kSize));
+    ASSERT_TRUE(file->writeAt(0, "x"));
+    EXPECT_THROW(store.hasWholeFile(sha1, kSize), std::runtime_error);
+  });
 }
 
 TEST(ContentStore, AFileForAPreviewBringsNoErasedContentBack) {

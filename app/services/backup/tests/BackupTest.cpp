@@ -628,6 +628,21 @@ TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
   }
 }
 
+TEST_F(Backup, AFlippedByteInTheCloudIsFoundWithinAMonthAndMendedFromThePhone) {
+  backup.addFile("lake.jpg", std::string(200'000, 'x'), 1'600'000'000);
+  backup.switchBackupOn();
+  backup.settle();
+  const std::string& original = backup.originals().at("lake.jpg");
+  const std::filesystem::path content = world.home.content().path(base::sha1(original));
+  ASSERT_EQ(base::readFile(content), original);
+  std::fstream(content).seekp(100'000).put('y');
+  ASSERT_NE(base::readFile(content), original);
+  phone.kill();  // it lies in a drawer
+  world.machine.runFor(22 * 24h);
+  phone.start();
+  EXPECT_TRUE(backup.waitUntil([&] { return base::readFile(content) == original; }));
+}
+
 TEST_F(Backup, WhatTheCloudsDiskHasLostStaysOnThePhoneAndIsSentAgain) {
   using Path = std::filesystem::path;
   const std::map<std::string, std::function<void(const Path&)>> harms = {

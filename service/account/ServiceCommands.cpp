@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ctime>
 
 #include "base/Clock.h"
 #include "base/RandomSource.h"
@@ -86,17 +87,25 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
                                    "/activity|{常见问题解答}" + origin + "/help");
 }
 
+/// When the day has begun here, where the user is at home.
+int64_t midnight() {
+  const std::time_t now = base::clock().wallMs() / 1000;
+  std::tm day{};
+  ::localtime_r(&now, &day);
+  day.tm_hour = day.tm_min = day.tm_sec = 0;
+  day.tm_isdst = -1;
+  return int64_t{std::mktime(&day)} * 1000;
+}
+
 void userConfig(Account& account, const zelvar::DiskUserConfigGetMsgReq& request,
                 zelvar::DiskUserConfigGetMsgRsp& reply) {
   if (request.get_group_10()) reply.mutable_group_10();
   if (request.get_sync_disk_info()) reply.mutable_sync_disk_info()->set_sync_enable(false);
   if (request.get_group_30()) reply.mutable_group_30();
   if (request.get_day_flow_info()) {
-    constexpr int64_t kDayMs = 24LL * 3600 * 1000;
-    const int64_t now = base::clock().wallMs();
     reply.mutable_day_flow_info()->set_max_upload_flow_per_day(kDayFlow);
     reply.mutable_day_flow_info()->set_uploaded_flow_today(
-        account.tree.addedSince(account.user, now - now % kDayMs));
+        account.tree.addedSince(account.user, midnight()));
   }
   if (request.get_group_50()) reply.mutable_group_50();
   if (request.get_group_60()) reply.mutable_group_60();

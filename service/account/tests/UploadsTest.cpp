@@ -1,7 +1,9 @@
+#include <cstdlib>
 #include <set>
 
 #include "base/testing/QuietLog.h"
 #include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/cloud/protocol/config.pb.h"
 #include "service/account/tests/CloudTest.h"
 
 namespace service {
@@ -214,6 +216,32 @@ TEST_F(UploadsTest, AnEditedDocumentHasItsContentAndTakesNoOther) {
     EXPECT_TRUE(cloud->replaceContent(1, id, text, 4)) << "what the disk had lost has come again";
     cloud->setStore({});
   });
+}
+
+TEST_F(UploadsTest, ANewDayOfUploadsBeginsAtMidnightHere) {
+  const char* const zone = std::getenv("TZ");
+  const std::string before = zone ? zone : "";
+  ::setenv("TZ", "CST-8", 1);
+  ::tzset();
+  machine.setWallMs(1767999600000);  // seven in the morning
+  const auto uploadedToday = [this] {
+    zelvar::DiskUserConfigGetMsgReq request;
+    request.set_get_day_flow_info(true);
+    int64_t bytes = -1;
+    steps([&] {
+      bytes = ada->ask<zelvar::DiskUserConfigGetMsgRsp>(2225, request)
+                  .day_flow_info()
+                  .uploaded_flow_today();
+    });
+    return bytes;
+  };
+  steps([this] { ada->addFile(ada->root(), "a.txt", "12345"); });
+  machine.runFor(16h);
+  EXPECT_EQ(uploadedToday(), 5);
+  machine.runFor(2h);
+  EXPECT_EQ(uploadedToday(), 0);
+  zone ? ::setenv("TZ", before.c_str(), 1) : ::unsetenv("TZ");
+  ::tzset();
 }
 
 TEST_F(UploadsTest, DownloadsNeedTheirCookieAndEndAfterADay) {

@@ -51,12 +51,7 @@ void Database::transaction(const std::function<void()>& work) {
   inTransaction_ = true;
   const auto leave = [this] {
     inTransaction_ = false;
-    // A statement left in the middle of its rows would keep its snapshot, also after a rollback.
-    sqlite3* const file = database_->getHandle();
-    for (auto* each = sqlite3_next_stmt(file, nullptr); each;
-         each = sqlite3_next_stmt(file, each)) {
-      if (sqlite3_stmt_busy(each)) sqlite3_reset(each);
-    }
+    resetStatements();
   };
   try {
     work();
@@ -66,6 +61,23 @@ void Database::transaction(const std::function<void()>& work) {
   }
   leave();
   guard.commit();
+}
+
+void Database::interrupt(const std::function<void()>& meanwhile) {
+  resetStatements();
+  execute("COMMIT");
+  inTransaction_ = false;
+  meanwhile();
+  execute("BEGIN IMMEDIATE");
+  inTransaction_ = true;
+}
+
+/// A statement left in the middle of its rows would keep its snapshot, also after a rollback.
+void Database::resetStatements() {
+  sqlite3* const file = database_->getHandle();
+  for (auto* each = sqlite3_next_stmt(file, nullptr); each; each = sqlite3_next_stmt(file, each)) {
+    if (sqlite3_stmt_busy(each)) sqlite3_reset(each);
+  }
 }
 
 bool Database::isCurrent() const {

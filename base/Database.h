@@ -26,6 +26,9 @@ class Database {
   /// Everything that the work writes, or nothing of it when it throws; the exception goes on.
   /// Inside another transaction it simply takes part.
   void transaction(const std::function<void()>& work);
+  /// Within a transaction: keeps what was written so far, and begins another one after `meanwhile`,
+  /// in which others may use the database. Hold no rows.
+  void interrupt(const std::function<void()>& meanwhile);
 
   /// False when somebody has deleted or replaced the file meanwhile: then open it anew.
   bool isCurrent() const;
@@ -33,6 +36,8 @@ class Database {
   SQLite::Database& handle() { return *database_; }
 
  private:
+  void resetStatements();
+
   const std::filesystem::path path_;
   std::unique_ptr<SQLite::Database> database_;
   std::unordered_map<std::string, std::unique_ptr<SQLite::Statement>> statements_;

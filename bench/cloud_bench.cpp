@@ -2,7 +2,9 @@
 //
 // The cloud at home with eight clients at once that have many files each: pages of listings and
 // blocks of content served per second, beside SQLite reading the same rows and bare sockets
-// carrying the same bytes.
+// carrying the same bytes. Then the cloud of a household after ten years: for which commands others
+// wait longest, and how long 20 phones take that wake together. With a folder as its only argument
+// it measures that alone, and keeps the cloud there for the next time.
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
@@ -13,8 +15,16 @@
 #include "base/RandomSource.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Household.h"
 #include "bench/Measure.h"
+#include "sdk/cloud/protocol/activity.pb.h"
+#include "sdk/cloud/protocol/albumfeed.pb.h"
+#include "sdk/cloud/protocol/clipboard.pb.h"
+#include "sdk/cloud/protocol/config.pb.h"
+#include "sdk/cloud/protocol/feed.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/picgroup.pb.h"
+#include "sdk/cloud/protocol/place.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/home/HomeCloud.h"
@@ -26,10 +36,10 @@ constexpr int kFolders = 100;
 constexpr size_t kBlock = 524'288;
 
 /// Runs the work of all clients side by side.
-double together(const std::function<void(int client)>& work) {
+double together(const std::function<void(int client)>& work, int clients = kClients) {
   return seconds([&] {
-    std::atomic<int> left = kClients;
-    for (int client = 0; client < kClients; ++client) {
+    std::atomic<int> left = clients;
+    for (int client = 0; client < clients; ++client) {
       base::globalExecutor()->post([&, client] {
         work(client);
         --left;
@@ -48,21 +58,6 @@ std::string addFiles(service::Cloud& cloud, int client, int files) {
     caller.addFile(folder, "picture " + std::to_string(file) + ".jpg", std::to_string(file));
   }
   return folder;
-}
-
-/// Has the cloud copy the folder until there are enough of them.
-void copyFolder(service::Cloud& cloud, int client, const std::string& folder) {
-  service::CloudCaller caller(cloud, static_cast<uint64_t>(client) + 1);
-  const std::string root = caller.root();
-  zelvar::ZelvarShareAddV2MsgReq share;
-  share.add_dirs()->set_dirkey(folder);
-  const std::string link = caller.ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
-  zelvar::ZelvarShareSaveDataMsgReq save;
-  save.set_share_key(link.substr(link.rfind('/') + 1));
-  save.set_dst_dirkey(root);
-  for (int copy = 1; copy < kFolders; ++copy) {
-    caller.ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
-  }
 }
 
 /// The whole category of pictures, in pages of 1,000. Gives the number of pages.
@@ -120,9 +115,229 @@ void readBareBlocks(uint16_t port, int count) {
   }
 }
 
+// The household.
+
+/// Somebody else who asks for little, again and again.
+class Neighbour {
+ public:
+  explicit Neighbour(service::Cloud& cloud) {
+    base::globalExecutor()->post([&] {
+      while (!isLeaving_) {
+        const double wait = seconds([&] { cloud.hasUser(Household::kUser); });
+        if (wait > longest_) longest_ = wait;
+        ++asked_;
+        base::wakeWaiters();
+      }
+      hasLeft_ = true;
+      base::wakeWaiters();
+    });
+  }
+  ~Neighbour() {
+    isLeaving_ = true;
+    base::wait([this] { return hasLeft_.load(); });
+  }
+  /// Since the last call. What they wait for just now counts, too.
+  double longestWait() {
+    base::wait([this, end = asked_ + 1] { return asked_ >= end; });
+    return longest_.exchange(0);
+  }
+
+ private:
+  std::atomic<int> asked_ = 0;
+  std::atomic<double> longest_ = 0;
+  std::atomic<bool> isLeaving_ = false;
+  std::atomic<bool> hasLeft_ = false;
+};
+
+using Caller = service::CloudCaller;
+
+/// What a phone asks for when it wakes, with nothing in its cache.
+void wake(Caller& phone) {
+  phone.ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
+  phone.ask<zelvar::DiskConfigGetMsgRsp>(207000, zelvar::DiskConfigGetMsgReq());
+  zelvar::DiskUserConfigGetMsgReq config;
+  config.set_get_day_flow_info(true);
+  phone.ask<zelvar::DiskUserConfigGetMsgRsp>(2225, config);
+  phone.ask<zelvar::PageGetRecentFeedListMsgRsp>(27001, zelvar::PageGetRecentFeedListMsgReq());
+  phone.ask<zelvar::ShareDirDirListMsgRsp>(245205, zelvar::ShareDirDirListMsgReq());
+  phone.ask<zelvar::ShareDirFeedListMsgRsp>(245240, zelvar::ShareDirFeedListMsgReq());
+  phone.ask<zelvar::ShareDirMessageListMsgRsp>(245250, zelvar::ShareDirMessageListMsgReq());
+  phone.ask<zelvar::ClipBoardDownloadMsgRsp>(13002, zelvar::ClipBoardDownloadMsgReq());
+  phone.ask<zelvar::DiskRecycleOverdueDirFileNumGetMsgRsp>(
+      2709, zelvar::DiskRecycleOverdueDirFileNumGetMsgReq());
+  zelvar::DiskDirFileInfoListMsgReq folder;
+  folder.set_dirkey(phone.root());
+  folder.set_load_type(1);
+  phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, folder);
+  zelvar::NoteInfoListGetMsgReq notes;
+  notes.set_page_size(100);
+  phone.ask<zelvar::NoteInfoListGetMsgRsp>(14030, notes);
+  zelvar::LibInfoListGetMsgReq photos;
+  photos.set_file_type(24);
+  photos.set_load_type(1);
+  photos.set_page_size(200);
+  phone.ask<zelvar::LibInfoListGetMsgRsp>(26113, photos);
+}
+
+struct Step {
+  const char* name;
+  std::function<void()> ask;
+};
+
+/// What touches much of the cloud. All other commands are about a few rows.
+std::vector<Step> largeSteps(Caller& user, Caller& member) {
+  const auto folder = [&](const std::string& parent, const std::string& name) {
+    return Household::folderNamed(user, parent, name);
+  };
+  const std::string root = user.root();
+  const std::string camera = folder(root, "camera");
+  const auto search = [&](const char* text, int page) {
+    return [&user, text, page] {
+      zelvar::SearchMsgReq request;
+      request.set_text(text);
+      request.set_page_num(page);
+      request.set_page_size(40);
+      user.ask<zelvar::SearchMsgRsp>(243430, request);
+    };
+  };
+  const auto list = [&](int type, int count) {
+    return [&user, type, count] {
+      zelvar::LibInfoListGetMsgReq request;
+      request.set_file_type(type);
+      request.set_load_type(1);
+      request.set_page_size(count);
+      user.ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    };
+  };
+  const auto ask = [&]<class Reply>(uint32_t number, const auto& request, Reply) {
+    return [&user, number, request] { user.ask<Reply>(number, request); };
+  };
+  zelvar::DiskDirFileBatchDeleteExMsgReq remove;
+  remove.add_dirs()->set_dirkey(camera);
+  remove.mutable_dirs(0)->set_parent_dirkey(root);
+  zelvar::DiskRecycleDirFileBatchRestoreMsgReq restore;
+  restore.add_dirs()->set_dirkey(camera);
+  zelvar::DiskRecycleDirFileClearMsgReq clear;
+  clear.add_dirs()->set_dirkey(camera);
+  zelvar::DiskDirAttrModifyMsgReq rename;
+  rename.set_dirkey(camera);
+  rename.set_new_dir_name("photos");
+  zelvar::DiskDirFileBatchMoveMsgReq move;
+  move.set_src_dirkey(root);
+  move.set_dst_dirkey(folder(root, "copy 1"));
+  move.add_dirs()->set_dirkey(folder(root, "copy 2"));
+  zelvar::DiskPicBackupReq backup;
+  backup.set_auto_backup(true);
+  backup.set_file_name("film.mp4");
+  backup.set_sha(base::sha1("small film"));
+  backup.set_file_size(10);
+  backup.mutable_ext_info()->set_orig_sha(base::sha1("film"));
+  zelvar::DiskUserConfigGetMsgReq today;
+  today.set_get_day_flow_info(true);
+  zelvar::DiskPicGroupDeleteReq group;
+  group.set_group_id(2);
+  zelvar::LibPicVideoInfoListGetMsgReq times;
+  times.set_page_size(1000);
+  zelvar::ZelvarShareAddV2MsgReq share;
+  share.add_dirs()->set_dirkey(camera);
+  const std::string link = user.ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+  zelvar::ZelvarShareSaveDataMsgReq save;
+  save.set_share_key(link.substr(link.rfind('/') + 1));
+  save.set_dst_dirkey(member.root());
+  zelvar::ShareDirDirFileCopyFromZelvarMsgReq copy;
+  const auto albums =
+      user.ask<zelvar::ShareDirDirListMsgRsp>(245205, zelvar::ShareDirDirListMsgReq());
+  const std::string album = albums.dirs(0).dir().dirkey();
+  copy.set_src_dirkey(root);
+  copy.set_dst_dirkey(album);
+  copy.add_dirs()->set_dirkey(folder(root, "scans"));
+  zelvar::ShareDirDirDeleteMsgReq dissolve;
+  dissolve.set_dirkey(album);
+  return {
+      {"search, first page", search("IMG", 0)},
+      {"search, second page", search("IMG", 1)},
+      {"search for a city", search("北京", 0)},
+      {"cities", ask(243403, zelvar::GetTagListMsgReq(), zelvar::GetTagListMsgRsp())},
+      {"groups of pictures",
+       ask(26121, zelvar::LibGetPicGroupMsgReq(), zelvar::LibGetPicGroupMsgRsp())},
+      {"remove a group", ask(2802, group, zelvar::DiskPicGroupDeleteRsp())},
+      {"1,000 photos", list(24, 1000)},
+      {"favourites", list(101, 1000)},
+      {"starred notes",
+       ask(14040, zelvar::NoteStarListGetMsgReq(), zelvar::NoteStarListGetMsgRsp())},
+      {"changed folders", ask(2223, zelvar::DiskDirChangedTimeStampGetMsgReq(),
+                              zelvar::DiskDirChangedTimeStampGetMsgRsp())},
+      {"uploaded today", ask(2225, today, zelvar::DiskUserConfigGetMsgRsp())},
+      {"times of photos", ask(26114, times, zelvar::LibPicVideoInfoListGetMsgRsp())},
+      {"recent feed",
+       ask(27001, zelvar::PageGetRecentFeedListMsgReq(), zelvar::PageGetRecentFeedListMsgRsp())},
+      {"shared folders",
+       ask(245205, zelvar::ShareDirDirListMsgReq(), zelvar::ShareDirDirListMsgRsp())},
+      {"back up a compressed film", ask(2803, backup, zelvar::DiskPicBackupRsp())},
+      {"move 5,742 files", ask(2618, move, zelvar::DiskDirFileBatchMoveMsgRsp())},
+      {"rename 50,000 files' folder", ask(2615, rename, zelvar::DiskDirAttrModifyMsgRsp())},
+      {"save a link to 50,000 files",
+       [&member, save] { member.ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save); }},
+      {"share 27,000 files", ask(245230, copy, zelvar::ShareDirDirFileCopyFromZelvarMsgRsp())},
+      {"delete 50,000 files", ask(2509, remove, zelvar::DiskDirFileBatchDeleteExMsgRsp())},
+      {"restore 50,000 files", ask(2708, restore, zelvar::DiskRecycleDirFileBatchRestoreMsgRsp())},
+      {"delete them again", ask(2509, remove, zelvar::DiskDirFileBatchDeleteExMsgRsp())},
+      {"erase 50,000 files", ask(2710, clear, zelvar::DiskRecycleDirFileClearMsgRsp())},
+      {"dissolve a shared folder", ask(245202, dissolve, zelvar::ShareDirDirDeleteMsgRsp())},
+  };
+}
+
+void measureHousehold(const std::filesystem::path& folder) {
+  const bool isKept = std::filesystem::exists(folder / "kept");
+  if (!isKept) {
+    service::Cloud cloud(folder / "kept");
+    const double filling = seconds([&] { Household(cloud).fill(); });
+    std::printf("a household after ten years, filled in %.0f s\n", filling);
+  }
+  std::filesystem::remove_all(folder / "used");
+  std::filesystem::copy(folder / "kept", folder / "used");
+  std::optional<service::Cloud> cloud;
+  std::printf("start: %.2f s\n", seconds([&] { cloud.emplace(folder / "used"); }));
+  std::printf("start on another port: %.2f s\n", seconds([&] {
+                cloud.reset();
+                cloud.emplace(folder / "used", service::ContentAddress{.downloadPort = 81});
+              }));
+  constexpr int kPhones = 20;
+  const auto wakeOne = [&](int) {
+    Caller phone(*cloud, Household::kUser);
+    wake(phone);
+  };
+  std::printf("%d phones that wake together: %.2f s\n", kPhones, together(wakeOne, kPhones));
+
+  struct Result {
+    const char* name;
+    double taken;
+    double othersWaited;
+  };
+  std::vector<Result> results;
+  Caller user(*cloud, Household::kUser);
+  Caller member(*cloud, Household::kUser + 1);
+  const std::vector<Step> steps = largeSteps(user, member);
+  Neighbour neighbour(*cloud);
+  for (const Step& step : steps) {
+    neighbour.longestWait();
+    const double taken = seconds(step.ask);
+    results.push_back({step.name, taken, neighbour.longestWait()});
+  }
+  std::ranges::sort(results, std::greater(), &Result::othersWaited);
+  std::printf("%-32s %10s %14s\n", "slowest commands", "took", "others waited");
+  for (const auto& [name, taken, othersWaited] : results) {
+    std::printf("%-32s %7.0f ms %11.0f ms\n", name, taken * 1000, othersWaited * 1000);
+  }
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
+  if (count > 1 && std::filesystem::is_directory(arguments[1])) {
+    measureHousehold(arguments[1]);
+    return 0;
+  }
   const int files = count > 1 ? std::atoi(arguments[1]) : 100'000;
   const base::testing::TempFolder folder;
   service::HomeCloud home(folder.path());
@@ -132,7 +347,10 @@ int main(int count, char** arguments) {
   std::string folders[kClients];
   const double adding =
       together([&](int client) { folders[client] = addFiles(cloud, client, first); });
-  together([&](int client) { copyFolder(cloud, client, folders[client]); });
+  together([&](int client) {
+    service::CloudCaller caller(cloud, static_cast<uint64_t>(client) + 1);
+    Household::copy(caller, folders[client], kFolders - 1);
+  });
   std::printf("%d clients with %d files each: %.0f files added one by one per second\n", kClients,
               files, kClients * first / adding);
 
@@ -166,4 +384,7 @@ int main(int count, char** arguments) {
   }
   std::printf("blocks of 512 KiB: %.0f blocks/s  bare sockets %.0f blocks/s  ratio %.2f\n",
               kClients * blocks / serving, kClients * blocks / carrying, carrying / serving);
+
+  const base::testing::TempFolder household;
+  measureHousehold(household.path());
 }

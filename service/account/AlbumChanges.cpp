@@ -37,11 +37,13 @@ void renameInAlbum(Account& account, const AlbumEntry& found, const std::string&
 
 void deleteInAlbum(Account& account, const Album& album, const std::vector<Entry>& entries) {
   if (entries.empty()) return;
-  for (const Entry& entry : entries) {
-    account.tree.throwAway(entry);
-    account.tree.erase(entry);
+  for (const Entry& each : entries) {
+    // Another member may have moved or deleted it while a large folder went.
+    const std::optional<Entry> entry = account.tree.find(album.id, each.key);
+    if (!entry) continue;
+    account.tree.throwAway(*entry);
+    account.tree.erase(*entry);
   }
-  account.albumFeed.sweep(album);
   account.albums.report(album, account.user, "删除了" + std::to_string(entries.size()) + "项");
 }
 

@@ -36,7 +36,6 @@ void removeAlbum(Account& account, const zelvar::ShareDirDirDeleteMsgReq& reques
   if (folder.parent != 0) return deleteInAlbum(account, album, {folder});
   if (account.user != album.owner) throw Refusal{Code::notAllowed};
   account.albums.dissolve(album);
-  account.albumFeed.sweep(album);
 }
 
 void joinAlbum(Account& account, const zelvar::ShareDirDirJoinMsgReq& request,

@@ -37,6 +37,19 @@ constexpr const char* kFeedTables = R"(
     recipient INTEGER NOT NULL);
   CREATE INDEX IF NOT EXISTS album_message_recipient ON album_message (recipient);
   CREATE INDEX IF NOT EXISTS album_message_subject ON album_message (subject);
+  -- What belongs to files that are gone. Albums have their ids from 2^62 on.
+  CREATE TRIGGER IF NOT EXISTS album_entry_erased AFTER DELETE ON entry WHEN OLD.user >= 1 << 62
+    BEGIN DELETE FROM album_file WHERE key = OLD.key; END;
+  CREATE TRIGGER IF NOT EXISTS album_file_erased AFTER DELETE ON album_file BEGIN
+    DELETE FROM album_comment WHERE subject = OLD.key;
+    DELETE FROM album_like WHERE subject = OLD.key;
+    DELETE FROM album_message WHERE subject = OLD.key;
+    DELETE FROM album_post WHERE id = OLD.post AND time > 0
+      AND NOT EXISTS (SELECT 1 FROM album_file WHERE post = OLD.post); END;
+  CREATE TRIGGER IF NOT EXISTS album_post_erased AFTER DELETE ON album_post BEGIN
+    DELETE FROM album_comment WHERE subject = OLD.id;
+    DELETE FROM album_like WHERE subject = OLD.id;
+    DELETE FROM album_message WHERE subject = OLD.id; END;
 )";
 
 constexpr std::string_view kOwnAlbums = "album IN (SELECT album FROM album_member WHERE user = ?1)";
@@ -96,22 +109,6 @@ void AlbumFeed::reportFiles(const Album& album, uint64_t author, const std::stri
   if (count > 0) albums_.report(album, author, "上传了" + std::to_string(count) + "个文件");
 }
 
-void AlbumFeed::sweep(const Album& album) {
-  std::vector<std::string> gone;
-  for (const char* const sql :
-       {"DELETE FROM album_file AS f WHERE album = ? AND "
-        "NOT EXISTS (SELECT 1 FROM entry WHERE key = f.key) RETURNING key",
-        "DELETE FROM album_post AS p WHERE album = ? AND time > 0 AND "
-        "NOT EXISTS (SELECT 1 FROM album_file WHERE post = p.id) RETURNING id"}) {
-    eachRow(query(database_, sql, album.id), [&](Row row) { gone.push_back(row.text()); });
-  }
-  for (const std::string table : {"album_comment", "album_like", "album_message"}) {
-    for (const std::string& subject : gone) {
-      run(database_, "DELETE FROM " + table + " WHERE subject = ?", Blob{subject});
-    }
-  }
-}
-
 std::optional<Post> AlbumFeed::post(const std::string& id) {
   return selectPost(database_, "id = ?", Blob{id});
 }
@@ -122,14 +119,20 @@ std::optional<Post> AlbumFeed::lastPost(const Album& album) {
 
 std::vector<std::string> AlbumFeed::filesOf(const Post& post, int limit) {
   std::vector<std::string> ids;
-  eachRow(query(database_, "SELECT key FROM album_file WHERE post = ? ORDER BY rowid LIMIT ?",
+  // Some may be on their way out of the album.
+  eachRow(query(database_,
+                "SELECT key FROM album_file f WHERE post = ? AND "
+                "EXISTS (SELECT 1 FROM entry WHERE key = f.key AND bin = 0) ORDER BY rowid LIMIT ?",
                 Blob{post.id}, limit),
           [&](Row row) { ids.push_back(row.text()); });
   return ids;
 }
 
 int64_t AlbumFeed::fileCount(const Album& album, uint64_t author) {
-  return number(database_, "SELECT count(*) FROM album_file WHERE album = ? AND ? IN (0, author)",
+  if (author == 0) {
+    return number(database_, "SELECT count(*) FROM album_file WHERE album = ?", album.id);
+  }
+  return number(database_, "SELECT count(*) FROM album_file WHERE album = ? AND author = ?",
                 album.id, author);
 }
 

@@ -60,8 +60,6 @@ class AlbumFeed {
   void addFile(const Album& album, uint64_t author, const std::string& postId, const Entry& file);
   /// Tells the members how many files the post has. Counts them, so once for many that are added.
   void reportFiles(const Album& album, uint64_t author, const std::string& postId);
-  /// After deletions: drops what belonged to files that are gone.
-  void sweep(const Album& album);
 
   std::optional<Post> post(const std::string& id);
   std::optional<Post> lastPost(const Album& album);

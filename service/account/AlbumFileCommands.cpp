@@ -143,20 +143,19 @@ void moveInAlbum(Account& account, const zelvar::ShareDirDirFileBatchMoveMsgReq&
 
 /// Copies with everything below; a taken name gets a number.
 template <class MakeFolder, class AddFile>
-void copy(Account& account, std::vector<Entry> entries, const Entry& to,
+void copy(Account& account, const std::vector<Entry>& entries, const Entry& to,
           const MakeFolder& makeFolder, const AddFile& addFile) {
   // One time for all: clients list the newest first, which would tear the copies apart.
   const int64_t now = base::clock().wallMs();
   const auto copyOne = [&](const Entry& entry, const Entry& parent) -> std::optional<Entry> {
     const std::string name = account.tree.freeName(parent, entry.name);
     if (entry.isFolder) return makeFolder(parent, name);
-    checkSpace(account, parent, entry.size);
     Entry file{.name = name, .size = entry.size, .sha = entry.sha, .md5 = entry.md5};
     file.created = now;
     addFile(parent, std::move(file), mediaOf(entry));
     return std::nullopt;
   };
-  account.tree.copyEach(account.user, std::move(entries), to, copyOne);
+  account.tree.copyEach(account.user, entries, to, roomIn(account, to), copyOne);
 }
 
 void copyIntoAlbum(Account& account, const zelvar::ShareDirDirFileCopyFromZelvarMsgReq& request,

@@ -9,40 +9,34 @@
 namespace service {
 namespace {
 
-constexpr int64_t kBinDayMs = 24LL * 3600 * 1000;
-constexpr int64_t kKeptInBinMs = 30 * kBinDayMs;
-constexpr int64_t kSoonMs = 6 * kBinDayMs;
+constexpr int64_t kSoonMs = 6LL * 24 * 3600 * 1000;
 constexpr int kMostErased = 100;  // at once, beside the question that was asked
 
-/// What has been there for a month goes whenever somebody looks. Tells how much of it is left for
-/// the next time; nobody is shown that, so that pages keep their places meanwhile.
-int64_t eraseOverdue(Account& account, int64_t now) {
-  const int64_t limit = passBinTime(account, now) - kKeptInBinMs;
-  for (const Entry& entry : account.tree.bin(account.user, 0, kMostErased, true)) {
-    if (entry.binned > limit) break;
-    account.tree.erase(entry);
+/// What has been there for a month goes whenever somebody looks. Nobody is shown what is left for
+/// the next time.
+void eraseOverdue(Account& account, int64_t now) {
+  const int64_t limit = passBinTime(account, now);
+  for (int count = 0; count < kMostErased; ++count) {
+    const std::optional<Entry> entry = account.tree.overdue(account.user, limit);
+    if (!entry) return;
+    account.tree.erase(*entry);
   }
-  return account.tree.binCount(account.user, now - kKeptInBinMs + 1);
 }
 
 template <class Item>
 void fillTimes(const Entry& entry, Item& item) {
   item.set_delete_time(static_cast<uint64_t>(entry.binned));
   // The client takes this for the moment at which the entry goes for good.
-  item.set_time_left(static_cast<uint64_t>(entry.binned + kKeptInBinMs));
+  item.set_time_left(static_cast<uint64_t>(entry.keptUntil));
 }
 
 void listBin(Account& account, const zelvar::DiskRecycleListMsgReq& request,
              zelvar::DiskRecycleListMsgRsp& reply) {
   const int64_t now = base::clock().wallMs();
-  const int64_t limit = now - kKeptInBinMs;
-  const int64_t overdue = eraseOverdue(account, now);
-  const bool oldestFirst = request.reverse_order();
-  const int64_t start = request.start() + (oldestFirst ? overdue : 0);
+  eraseOverdue(account, now);
   const int count = static_cast<int>(std::clamp(request.count(), 1u, 1000u));
-  std::vector<Entry> entries =
-      account.tree.bin(account.user, static_cast<int>(start), count + 1, oldestFirst);
-  std::erase_if(entries, [&](const Entry& entry) { return entry.binned <= limit; });
+  std::vector<Entry> entries = account.tree.bin(
+      account.user, now, static_cast<int>(request.start()), count + 1, request.reverse_order());
   reply.set_finish_flag(entries.size() <= static_cast<size_t>(count));
   if (!reply.finish_flag()) entries.pop_back();
   for (const Entry& entry : entries) {
@@ -99,12 +93,12 @@ void restoreFromBin(Account& account, const zelvar::DiskRecycleDirFileBatchResto
 void countBin(Account& account, const zelvar::DiskRecycleOverdueDirFileNumGetMsgReq&,
               zelvar::DiskRecycleOverdueDirFileNumGetMsgRsp& reply) {
   const int64_t now = base::clock().wallMs();
-  const int64_t overdue = eraseOverdue(account, now);
-  const auto thrownBefore = [&](int64_t time) {
-    return static_cast<uint64_t>(account.tree.binCount(account.user, time) - overdue);
+  eraseOverdue(account, now);
+  const auto leavingUntil = [&](int64_t time) {
+    return static_cast<uint64_t>(account.tree.binCount(account.user, now, time));
   };
-  reply.set_overdue_num_1(thrownBefore(now - kKeptInBinMs + kSoonMs));
-  reply.set_total_num_4(thrownBefore(now + 1));
+  reply.set_overdue_num_1(leavingUntil(now + kSoonMs));
+  reply.set_total_num_4(leavingUntil(now + kKeptInBinMs));
 }
 
 void clearBin(Account& account, const zelvar::DiskRecycleDirFileClearMsgReq& request,

@@ -3,8 +3,10 @@
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <atomic>
 #include <limits>
 #include <mutex>
+#include <set>
 #include <unordered_map>
 #include <utility>
 
@@ -13,6 +15,7 @@
 #include "base/Log.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
+#include "base/Wait.h"
 #include "sdk/cloud/protocol/Envelope.h"
 #include "service/account/Account.h"
 #include "service/account/Archives.h"
@@ -51,6 +54,7 @@ constexpr const char* kAccountTables = R"(
     user INTEGER NOT NULL, id TEXT NOT NULL, change INTEGER NOT NULL, starred INTEGER NOT NULL,
     deleted INTEGER NOT NULL, message BLOB NOT NULL, PRIMARY KEY (user, id)) WITHOUT ROWID;
   CREATE UNIQUE INDEX IF NOT EXISTS note_change ON note (user, change);
+  CREATE INDEX IF NOT EXISTS note_starred ON note (user, starred) WHERE starred > 0;
   -- By their change times, the texts that notes have had. Of the lost ones, only devices knew.
   CREATE TABLE IF NOT EXISTS past_text (
     user INTEGER NOT NULL, note TEXT NOT NULL, time INTEGER NOT NULL, lost INTEGER NOT NULL,
@@ -104,6 +108,22 @@ uint32_t commandNumber(std::string_view text) {
   return base::toNumber<uint32_t>(text.substr(text.rfind('.') + 1)).value_or(0);
 }
 
+/// Tells whether others wait for it.
+class WatchedMutex {
+ public:
+  void lock() {
+    ++waiting_;
+    mutex_.lock();
+    --waiting_;
+  }
+  void unlock() { mutex_.unlock(); }
+  bool isWanted() const { return waiting_ > 0; }
+
+ private:
+  std::mutex mutex_;
+  std::atomic<int> waiting_ = 0;
+};
+
 }  // namespace
 
 /// The database and what works on it, for one caller at a time.
@@ -113,7 +133,7 @@ class Cloud::Model {
       : log_(durable),
         reserve_(reserveIn(folder, durable)),
         database_(prepare(folder)),
-        tree_(*database_),
+        tree_(*database_, [this] { letOthersIn(); }),
         feed_(*database_, tree_),
         albums_(*database_, tree_),
         albumFeed_(*database_, albums_),
@@ -128,13 +148,17 @@ class Cloud::Model {
     // commands.
     if (durable == base::Durable::machine) database_->execute("PRAGMA locking_mode=EXCLUSIVE");
     log_.attach(*database_);
+    // SQLite's own 2 MB would read a large account from the disk's cache again and again.
+    database_->execute("PRAGMA cache_size=-65536");
     upgrade(*database_, [this] {
       tree_.renewKinds();
+      tree_.noteOriginals();
       contents_.noteUnread();
       Account all = accountOf(kNobody);
       noteShownPictures(all);
     });
-    noteAddress();
+    database_->transaction([this] { tree_.finishFollowing(); });
+    isOpen_ = true;
   }
 
   ~Model() { background_->stop(); }
@@ -143,14 +167,18 @@ class Cloud::Model {
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
     if (reserve_) reserve_->adapt();
-    albums_.takeNotified();  // of a transaction that was undone
     const int changes = database_->handle().getTotalChanges();
     bool mustLast = true;
-    database_->transaction([&] {
-      Account account = accountOf(user);
-      work(account);
-      mustLast = account.mustLast || log_.isLong();
-    });
+    try {
+      database_->transaction([&] {
+        Account account = accountOf(user);
+        work(account);
+        mustLast = account.mustLast || log_.isLong();
+      });
+    } catch (...) {
+      albums_.takeNotified();  // nothing has happened
+      throw;
+    }
     if (database_->handle().getTotalChanges() == changes && !log_.hasUnsynced()) return;
     if (mustLast) log_.sync();
     freeReleased();
@@ -186,11 +214,73 @@ class Cloud::Model {
     contents_.setStore(std::move(store));
   }
 
+  /// Runs a request alone that is done once: long work lets others in, and a client that sends the
+  /// request again meanwhile waits for the first answer.
+  class OnlyOne {
+   public:
+    OnlyOne(Model& model, std::string request) : model_(model), request_(std::move(request)) {
+      const auto isFree = [this] {
+        const std::lock_guard lock(model_.mutex_);
+        return !model_.underWay_.contains(request_);
+      };
+      do base::wait(isFree);
+      while (!begin());
+    }
+    ~OnlyOne() {
+      const std::lock_guard lock(model_.mutex_);
+      model_.underWay_.erase(request_);
+      base::wakeWaiters();
+    }
+    OnlyOne(const OnlyOne&) = delete;
+    OnlyOne& operator=(const OnlyOne&) = delete;
+
+   private:
+    bool begin() {
+      const std::lock_guard lock(model_.mutex_);
+      return model_.underWay_.insert(request_).second;
+    }
+
+    Model& model_;
+    const std::string request_;
+  };
+
   const Links& links() const { return links_; }
   ContentChecks& checks() { return checks_; }
   Archives& archives() { return archives_; }
 
  private:
+  /// Others have the model meanwhile.
+  class Interruption {
+   public:
+    explicit Interruption(Model& model) : model_(model) {
+      ++model_.interrupted_;
+      model_.mutex_.unlock();
+    }
+    ~Interruption() {
+      model_.mutex_.lock();
+      --model_.interrupted_;
+    }
+    Interruption(const Interruption&) = delete;
+    Interruption& operator=(const Interruption&) = delete;
+
+   private:
+    Model& model_;
+  };
+
+  /// In the middle of work that takes long: keeps what it has done so far, and lets everybody have
+  /// their turn who waits for the model.
+  void letOthersIn() {
+    if (!isOpen_) return;
+    constexpr base::Millis kTurn{1};
+    constexpr int kMostTurns = 50;  // so that it goes on when many ask without end
+    database_->interrupt([this] {
+      const Interruption interruption(*this);
+      int turns = 0;
+      do base::pause(kTurn);
+      while (mutex_.isWanted() && ++turns < kMostTurns);
+    });
+  }
+
   static std::optional<DiskReserve> reserveIn(const std::filesystem::path& folder,
                                               base::Durable durable) {
     if (durable == base::Durable::process) return std::nullopt;
@@ -213,7 +303,8 @@ class Cloud::Model {
   /// Thousands of contents go little by little, so that nobody has to wait for them.
   void freeReleased() {
     // A power cut may still bring back the files whose contents would go.
-    if (log_.hasUnsynced() || isFreeing_) return;
+    // Work that was interrupted may go on with files that somebody erases meanwhile.
+    if (log_.hasUnsynced() || isFreeing_ || interrupted_ > 0) return;
     isFreeing_ = contents_.freeReleased();
     if (!isFreeing_) return;
     background_->postAfter(ContentChecks::kPause, [this] {
@@ -239,27 +330,6 @@ class Cloud::Model {
     }
   }
 
-  /// Clients keep addresses with their lists, so a cloud that has moved tells of each entry again.
-  void noteAddress() {
-    const Account service = accountOf(kNobody);
-    const std::string address = links_.server();
-    if (value(service, "address") == address) return;
-    try {
-      database_->transaction([&] {
-        for (const int64_t each : numbers(query(*database_, "SELECT user FROM tree"))) {
-          const auto user = static_cast<uint64_t>(each);
-          tree_.renewEntries(user);
-          if (Albums::isAlbum(user)) albums_.noteChange({.id = user});  // its feed shows pictures
-        }
-        setValue(service, "address", address);
-      });
-    } catch (const SQLite::Exception& error) {
-      // A full disk has no room for it, and nobody could delete if the cloud did not start.
-      base::logError("cloud",
-                     std::string("old addresses stay until the next start: ") + error.what());
-    }
-  }
-
   /// What signs the addresses for contents, made at the first start.
   std::string secret() {
     const Account service = accountOf(kNobody);
@@ -267,7 +337,7 @@ class Cloud::Model {
     return *value(service, "secret");
   }
 
-  std::mutex mutex_;
+  WatchedMutex mutex_;
   const uint64_t firstRevision_ = static_cast<uint64_t>(base::clock().wallMs()) * 1000;
   CommitLog log_;
   std::optional<DiskReserve> reserve_;
@@ -281,6 +351,9 @@ class Cloud::Model {
   Uploads uploads_;
   const Links links_;
   bool isFreeing_ = false;  // goes on after a pause
+  bool isOpen_ = false;     // others may have the model
+  int interrupted_ = 0;     // pieces of work that wait for their next turn
+  std::set<std::string> underWay_;
   const base::ExecutorPtr background_ = base::makeExecutor("contents");
   ContentChecks checks_;
   Archives archives_;  // the first to end, since its thread uses all others
@@ -326,6 +399,8 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   }
   std::optional<RepeatedRequest> repeated;
   if (found->second.isDoneOnce) repeated = RepeatedRequest::of(command, found->first, request);
+  std::optional<Model::OnlyOne> alone;
+  if (repeated) alone.emplace(*model_, repeated->id());
   Answer answer;
   std::vector<Entry> promised;
   const auto work = [&](Account& account) {

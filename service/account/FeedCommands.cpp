@@ -50,17 +50,15 @@ void fillItems(Account& account, const std::vector<RecentFeed::Item>& items,
 }
 
 void fillRecord(Account& account, const RecentFeed::Record& record, zelvar::RecentFeedItem& item) {
-  const auto count = [&](FeedItemKind kind) {
-    return static_cast<uint32_t>(account.feed.count(record.id, kind));
-  };
+  std::map<FeedItemKind, uint32_t> counts = account.feed.counts(record.id);
   const Wording wording = wordingOf(record.activity);
   item.set_feed_id(std::to_string(record.id));
   item.set_type(wording.type);
   item.set_create_time(static_cast<uint64_t>(record.created));
   item.set_modify_time(static_cast<uint64_t>(record.modified));
-  item.set_dir_total_num(count(FeedItemKind::folder));
-  item.set_file_total_num(count(FeedItemKind::file));
-  item.set_note_total_num(count(FeedItemKind::note));
+  item.set_dir_total_num(counts[FeedItemKind::folder]);
+  item.set_file_total_num(counts[FeedItemKind::file]);
+  item.set_note_total_num(counts[FeedItemKind::note]);
   const uint32_t total = item.dir_total_num() + item.file_total_num() + item.note_total_num();
   item.set_description(wording.verb + std::to_string(total) + wording.unit);
   ListVersion top;

@@ -49,12 +49,12 @@ void listGroups(Account& account, const zelvar::LibGetPicGroupMsgReq&,
   prepareGroups(account);
   struct Pictures {
     int32_t count = 0;
-    std::string newest;
+    int64_t newest = 0;
   };
   std::map<int32_t, Pictures> pictures;
   account.tree.eachFile(account.user, FileKind::picture, [&](const FileFacts& picture) {
     Pictures& group = pictures[groupOf(mediaOf(picture))];
-    if (group.count++ == 0) group.newest = picture.key;
+    if (group.count++ == 0) group.newest = picture.id;
   });
   const auto addGroup = [&](Row row) {
     zelvar::LibPicGroupItem& group = *reply.add_groups();
@@ -65,10 +65,11 @@ void listGroups(Account& account, const zelvar::LibGetPicGroupMsgReq&,
     const Pictures& inside = pictures[group.group_id()];
     group.set_photo_count(inside.count);
     if (inside.count == 0) return;
-    const std::optional<Entry> chosen = account.tree.find(account.user, row.text());
-    const bool isInside = chosen && !chosen->bin && groupOf(mediaOf(*chosen)) == group.group_id();
-    fill(account, isInside ? *chosen : account.tree.file(account.user, inside.newest),
-         *group.mutable_cover_file());
+    std::optional<Entry> cover = account.tree.find(account.user, row.text());
+    const bool isInside = cover && !cover->bin && groupOf(mediaOf(*cover)) == group.group_id();
+    if (!isInside) cover = account.tree.findById(account.user, inside.newest);
+    // It may have gone while the others were read.
+    if (cover && !cover->bin) fill(account, *cover, *group.mutable_cover_file());
   };
   eachRow(query(account.database,
                 "SELECT id, name, created, modified, cover FROM picture_group WHERE user = ? "
@@ -124,9 +125,12 @@ void moveToGroup(Account& account, const zelvar::DiskPicGroupIDMoveMsgReq& reque
 void removeGroup(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
                  zelvar::DiskPicGroupDeleteRsp&) {
   if (request.group_id() == kDefaultGroup) throw Refusal{Code::notAllowed};
-  for (const Entry& picture : account.tree.filesAndBinned(account.user, FileKind::picture)) {
-    if (groupOf(mediaOf(picture)) == request.group_id()) setGroup(account, picture, kDefaultGroup);
-  }
+  const auto leaveGroup = [&](const FileFacts& picture) {
+    if (groupOf(mediaOf(picture)) != request.group_id()) return;
+    setGroup(account, account.tree.findById(account.user, picture.id).value(), kDefaultGroup);
+  };
+  account.tree.eachFile(account.user, FileKind::picture, leaveGroup);
+  account.tree.eachBinnedFile(account.user, FileKind::picture, leaveGroup);
   run(account.database, "DELETE FROM picture_group WHERE user = ? AND id = ?", account.user,
       request.group_id());
 }

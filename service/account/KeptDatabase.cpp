@@ -9,7 +9,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Raised when older programs can no longer work with the tables, or upgrade() has new work.
-constexpr int64_t kVersion = 3;
+constexpr int64_t kVersion = 4;
 /// Fewer free pages are not worth the time.
 constexpr int64_t kWorthShrinking = 4096;
 /// Left to all others while a database shrinks.
@@ -58,6 +58,15 @@ void upgrade(base::Database& database, const std::function<void()>& work) {
     if (work) work();
     database.execute("PRAGMA user_version = " + std::to_string(kVersion));
   });
+}
+
+bool addColumn(base::Database& database, const std::string& table, const std::string& name,
+               const std::string& type) {
+  const int64_t isMissing = number(
+      database, "SELECT count(*) > 0 AND sum(name = ?) = 0 FROM pragma_table_info(?)", name, table);
+  if (isMissing == 0) return false;
+  database.execute("ALTER TABLE " + table + " ADD COLUMN " + name + " " + type);
+  return true;
 }
 
 void shrink(base::Database& database) {

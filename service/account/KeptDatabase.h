@@ -23,6 +23,11 @@ void checkVersion(base::Database& database);
 /// and whole.
 void upgrade(base::Database& database, const std::function<void()>& work = {});
 
+/// For a table that an older program may have made without it. True when it was missing: the caller
+/// fills it, in one transaction with this. A table that there is not yet gets it when it is made.
+bool addColumn(base::Database& database, const std::string& table, const std::string& name,
+               const std::string& type);
+
 /// Gives the disk what erased rows have left behind, once that is more than half of the file.
 void shrink(base::Database& database);
 

@@ -12,21 +12,32 @@ namespace {
 constexpr int kPicturesAndFilms = 24;
 constexpr int kStarred = 101;
 constexpr int kMostFilesInPage = 1000;
-constexpr int kMostStarred = 10'000;  // clients ask for one page only
+/// Packed, twice as many are more than clients accept.
+constexpr size_t kStarredInPage = 4000;
 
 int pageSize(int asked) {
   return asked > 0 ? std::min(asked, kMostFilesInPage) : kMostFilesInPage;
 }
 
+/// A version is the star and the id of the last file that the client has.
+void listStarred(Account& account, const zelvar::LibInfoListGetMsgReq& request,
+                 zelvar::LibInfoListGetMsgRsp& reply) {
+  const ListVersion from = ListVersion::parse(request.local_version())
+                               .value_or(ListVersion{.change = ListVersion::kTop});
+  std::vector<Entry> files =
+      account.tree.starredFiles(account.user, from.change, from.place, kStarredInPage + 1);
+  const bool isLast = files.size() <= kStarredInPage;
+  if (!isLast) files.pop_back();
+  for (const Entry& file : files) fill(account, file, *reply.add_files());
+  reply.set_finish_flag(isLast ? 1 : 0);
+  reply.set_server_version(files.empty()
+                               ? request.local_version()
+                               : ListVersion{files.back().starred, files.back().id}.text());
+}
+
 void listCategory(Account& account, const zelvar::LibInfoListGetMsgReq& request,
                   zelvar::LibInfoListGetMsgRsp& reply) {
-  if (request.file_type() == kStarred) {
-    for (const Entry& file : account.tree.starredFiles(account.user, kMostStarred)) {
-      fill(account, file, *reply.add_files());
-    }
-    reply.set_finish_flag(1);
-    return;
-  }
+  if (request.file_type() == kStarred) return listStarred(account, request, reply);
   std::vector<FileKind> kinds = {FileKind::picture, FileKind::film};
   if (request.file_type() != kPicturesAndFilms) {
     if (request.file_type() < 1 || request.file_type() > 5) throw Refusal{Code::badRequest};

@@ -59,11 +59,11 @@ void setPlace(Account& account, const zelvar::LibBatchModEventIDMsgReq& request,
   }
 }
 
-/// The newest picture of each city, by its key.
-std::map<std::string_view, std::string> newestByCity(Account& account) {
-  std::map<std::string_view, std::string> cities;
+/// The newest picture of each city, by its id.
+std::map<std::string_view, int64_t> newestByCity(Account& account) {
+  std::map<std::string_view, int64_t> cities;
   account.tree.eachFile(account.user, FileKind::picture, [&](const FileFacts& picture) {
-    if (const Place* place = placeOf(mediaOf(picture))) cities.emplace(place->city, picture.key);
+    if (const Place* place = placeOf(mediaOf(picture))) cities.emplace(place->city, picture.id);
   });
   return cities;
 }
@@ -72,11 +72,13 @@ void listTags(Account& account, const zelvar::GetTagListMsgReq&, zelvar::GetTagL
   auto& group = *reply.add_assortments();
   group.set_assortment_name("地点");
   int number = 0;
-  for (const auto& [city, picture] : newestByCity(account)) {
+  for (const auto& [city, id] : newestByCity(account)) {
     auto& tag = *group.add_tags();
     tag.set_tag_id(++number);
     tag.set_tag_name(std::string(city));
-    fill(account, account.tree.file(account.user, picture), *tag.mutable_cover_pic());
+    // It may have gone while the others were read.
+    const std::optional<Entry> picture = account.tree.findById(account.user, id);
+    if (picture && !picture->bin) fill(account, *picture, *tag.mutable_cover_pic());
   }
   reply.set_extra_20(static_cast<uint32_t>(number));
 }

@@ -1,6 +1,7 @@
 #include "service/account/RecentFeed.h"
 
 #include "base/Clock.h"
+#include "service/account/KeptDatabase.h"
 #include "service/account/Sql.h"
 
 namespace service {
@@ -18,12 +19,26 @@ constexpr const char* kRecentFeedTables = R"(
   CREATE INDEX IF NOT EXISTS feed_user ON feed (user);
   CREATE TABLE IF NOT EXISTS feed_item (
     id INTEGER PRIMARY KEY AUTOINCREMENT, feed INTEGER NOT NULL, user INTEGER NOT NULL,
-    kind INTEGER NOT NULL, key BLOB NOT NULL, UNIQUE (feed, key));
-  CREATE INDEX IF NOT EXISTS feed_item_order ON feed_item (feed);
+    kind INTEGER NOT NULL, key BLOB NOT NULL,
+    shown INTEGER NOT NULL DEFAULT 1,  -- as long as it exists
+    UNIQUE (feed, key));
+  CREATE INDEX IF NOT EXISTS feed_item_shown ON feed_item (feed) WHERE shown;
+  CREATE INDEX IF NOT EXISTS feed_item_kind ON feed_item (feed, kind) WHERE shown;
+  CREATE INDEX IF NOT EXISTS feed_item_key ON feed_item (key);
+  DROP INDEX IF EXISTS feed_item_order;
+  DROP VIEW IF EXISTS feed_shown;
   CREATE TRIGGER IF NOT EXISTS feed_removed AFTER DELETE ON feed
     BEGIN DELETE FROM feed_item WHERE feed = old.id; END;
-  -- The items that still exist; kind 2 is a note.
-  CREATE VIEW IF NOT EXISTS feed_shown AS SELECT * FROM feed_item i WHERE CASE kind
+  CREATE TRIGGER IF NOT EXISTS feed_entry_binned AFTER UPDATE OF bin ON entry
+    WHEN (OLD.bin = 0) <> (NEW.bin = 0)
+    BEGIN UPDATE feed_item SET shown = NEW.bin = 0 WHERE key = NEW.key; END;
+  CREATE TRIGGER IF NOT EXISTS feed_note_kept AFTER INSERT ON note
+    BEGIN UPDATE feed_item SET shown = NEW.deleted = 0
+      WHERE key = CAST(NEW.id AS BLOB) AND shown <> (NEW.deleted = 0); END;
+)";
+/// Kind 2 is a note.
+constexpr const char* kHideWhatIsGone = R"(
+  UPDATE feed_item AS i SET shown = 0 WHERE NOT CASE kind
     WHEN 2 THEN EXISTS (
       SELECT 1 FROM note WHERE user = i.user AND id = CAST(i.key AS TEXT) AND deleted = 0)
     ELSE EXISTS (SELECT 1 FROM entry WHERE key = i.key AND bin = 0) END;
@@ -32,6 +47,10 @@ constexpr const char* kRecentFeedTables = R"(
 }  // namespace
 
 RecentFeed::RecentFeed(base::Database& database, Tree& tree) : database_(database), tree_(tree) {
+  database_.transaction([this] {
+    if (addColumn(database_, "feed_item", "shown", "INTEGER NOT NULL DEFAULT 1"))
+      database_.execute(kHideWhatIsGone);
+  });
   database_.execute(kRecentFeedTables);
 }
 
@@ -66,8 +85,8 @@ void RecentFeed::add(uint64_t user, Activity activity, int64_t subject, const It
         "ORDER BY id DESC LIMIT 1 OFFSET ?2)",
         user, kMostRecords);
   }
-  run(database_, "INSERT OR REPLACE INTO feed_item VALUES (NULL, ?, ?, ?, ?)", id, user,
-      static_cast<int>(item.kind), Blob{item.key});
+  run(database_, "INSERT OR REPLACE INTO feed_item (feed, user, kind, key) VALUES (?, ?, ?, ?)", id,
+      user, static_cast<int>(item.kind), Blob{item.key});
 }
 
 void RecentFeed::remove(uint64_t user, int64_t id) {
@@ -98,7 +117,7 @@ std::vector<RecentFeed::Record> RecentFeed::records(uint64_t user, ListVersion& 
   SQLite::Statement& ids =
       query(database_,
             "SELECT id FROM feed f WHERE user = ? AND id < ? AND "
-            "EXISTS (SELECT 1 FROM feed_shown WHERE feed = f.id) ORDER BY id DESC LIMIT ?",
+            "EXISTS (SELECT 1 FROM feed_item WHERE feed = f.id AND shown) ORDER BY id DESC LIMIT ?",
             user, version.place, pageSize + 1);
   std::vector<Record> page;
   for (const int64_t id : version.advance(ids, pageSize)) {
@@ -112,10 +131,11 @@ std::vector<RecentFeed::Record> RecentFeed::records(uint64_t user, ListVersion& 
 
 std::vector<RecentFeed::Item> RecentFeed::items(uint64_t user, int64_t id, ListVersion& version,
                                                 size_t pageSize) {
-  SQLite::Statement& ids = query(
-      database_,
-      "SELECT id FROM feed_shown WHERE feed = ? AND user = ? AND id < ? ORDER BY id DESC LIMIT ?",
-      id, user, version.place, pageSize + 1);
+  SQLite::Statement& ids =
+      query(database_,
+            "SELECT id FROM feed_item WHERE feed = ? AND shown AND user = ? AND id < ? "
+            "ORDER BY id DESC LIMIT ?",
+            id, user, version.place, pageSize + 1);
   std::vector<Item> page;
   for (const int64_t item : version.advance(ids, pageSize)) {
     eachRow(query(database_, "SELECT kind, key FROM feed_item WHERE id = ?", item), [&](Row row) {
@@ -125,9 +145,15 @@ std::vector<RecentFeed::Item> RecentFeed::items(uint64_t user, int64_t id, ListV
   return page;
 }
 
-int64_t RecentFeed::count(int64_t id, Kind kind) {
-  return number(database_, "SELECT count(*) FROM feed_shown WHERE feed = ? AND kind = ?", id,
-                static_cast<int>(kind));
+std::map<RecentFeed::Kind, uint32_t> RecentFeed::counts(int64_t id) {
+  std::map<Kind, uint32_t> counts;
+  eachRow(query(database_,
+                "SELECT kind, count(*) FROM feed_item WHERE feed = ? AND shown GROUP BY kind", id),
+          [&](Row row) {
+            const auto kind = static_cast<Kind>(row.number());
+            counts[kind] = static_cast<uint32_t>(row.number());
+          });
+  return counts;
 }
 
 void RecentFeed::noteChange(uint64_t user) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -44,7 +45,8 @@ class RecentFeed {
   /// The next page, the newest first; the version moves behind it.
   std::vector<Record> records(uint64_t user, ListVersion& version, size_t pageSize);
   std::vector<Item> items(uint64_t user, int64_t id, ListVersion& version, size_t pageSize);
-  int64_t count(int64_t id, Kind kind);
+  /// How many items of each kind it has.
+  std::map<Kind, uint32_t> counts(int64_t id);
 
  private:
   /// Steps join an entry only when their subjects are the same.

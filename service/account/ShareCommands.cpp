@@ -52,8 +52,7 @@ void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& reque
                 zelvar::ZelvarShareSaveDataMsgRsp&) {
   const Entry to = account.tree.folder(account.user, request.dst_dirkey());
   const Share share(account, request.share_key());
-  for (const Entry& entry : share.entries()) account.tree.copy(entry, to);
-  checkSpace(account, to, 0);  // a refusal takes the copies back
+  for (const Entry& entry : share.entries()) account.tree.copy(entry, to, roomIn(account, to));
   for (zelvar::NoteItem& note : newTo(account, share.notes())) addNote(account, note);
 }
 

@@ -44,13 +44,7 @@ std::optional<Entry> sameVideo(Account& account, const zelvar::FileExtInfo& medi
   if (media.orig_sha().empty()) return std::nullopt;
   std::optional<Entry> found =
       account.tree.findMedia(account.user, media.orig_sha(), media.orig_size());
-  if (!found) {
-    std::string id;
-    account.tree.eachFile(account.user, FileKind::film, [&](const FileFacts& film) {
-      if (mediaOf(film).orig_sha() == media.orig_sha()) id = film.key;
-    });
-    found = account.tree.find(account.user, id);
-  }
+  if (!found) found = account.tree.findCompressed(account.user, media.orig_sha());
   return found && account.contents.has(*found) ? found : std::nullopt;
 }
 

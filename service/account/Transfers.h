@@ -8,10 +8,12 @@ namespace service {
 
 /// What the commands for transfers share, be it of a user's own files or of an album's.
 
-/// Refuses a file that does not fit into the folder's account or album. Its content may lie on the
-/// disk already.
+/// What the folder's account or album may still take. The contents may lie on the disk already.
+inline int64_t roomIn(Account& account, const Entry& folder) {
+  return kTotalSpace - account.tree.usedSpace(folder.user);
+}
 inline void checkSpace(Account& account, const Entry& folder, int64_t size) {
-  if (size > kTotalSpace - account.tree.usedSpace(folder.user)) throw Refusal{Code::noSpace};
+  if (size > roomIn(account, folder)) throw Refusal{Code::noSpace};
 }
 
 /// The check before an upload: either the file is there now, or its content gets a ticket.

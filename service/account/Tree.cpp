@@ -1,18 +1,23 @@
 #include "service/account/Tree.h"
 
 #include <algorithm>
+#include <limits>
 #include <variant>
 
 #include "base/Clock.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
 #include "service/account/Items.h"
+#include "service/account/KeptDatabase.h"
 #include "service/account/ListVersion.h"
 #include "service/account/Sql.h"
 
 namespace service {
 namespace {
 constexpr size_t kLongestExtension = 200;
+/// Others wait for so many entries, a few milliseconds.
+constexpr int kPiece = 500;
+constexpr int kPieceToRead = 2000;
 
 constexpr const char* kTreeTables = R"(
   CREATE TABLE IF NOT EXISTS tree (
@@ -24,20 +29,33 @@ constexpr const char* kTreeTables = R"(
     sha BLOB NOT NULL, md5 BLOB NOT NULL, created INTEGER NOT NULL, modified INTEGER NOT NULL,
     kind INTEGER NOT NULL, starred INTEGER NOT NULL, media BLOB NOT NULL, change INTEGER NOT NULL,
     bin INTEGER NOT NULL, binned INTEGER NOT NULL,
-    listed INTEGER NOT NULL);  -- the last change in the list of a folder
+    listed INTEGER NOT NULL,  -- the last change in the list of a folder
+    kept_until INTEGER NOT NULL DEFAULT 0);  -- in the bin
   CREATE UNIQUE INDEX IF NOT EXISTS entry_key ON entry (key);
   CREATE UNIQUE INDEX IF NOT EXISTS entry_name ON entry (parent, name) WHERE bin = 0;
   CREATE INDEX IF NOT EXISTS entry_change ON entry (parent, change) WHERE bin = 0;
   CREATE INDEX IF NOT EXISTS entry_kind ON entry (user, kind, change) WHERE bin = 0;
   CREATE INDEX IF NOT EXISTS entry_listed ON entry (user, listed) WHERE bin = 0 AND listed > 0;
   CREATE INDEX IF NOT EXISTS entry_starred ON entry (user, starred) WHERE bin = 0 AND starred > 0;
-  CREATE INDEX IF NOT EXISTS entry_bin ON entry (bin) WHERE bin > 0;
+  CREATE INDEX IF NOT EXISTS entry_in_bin ON entry (bin, folder) WHERE bin > 0;
+  DROP INDEX IF EXISTS entry_bin;
+  CREATE INDEX IF NOT EXISTS entry_kind_binned ON entry (user, kind, change) WHERE bin > 0;
+  CREATE INDEX IF NOT EXISTS entry_created ON entry (user, created, size);
   CREATE INDEX IF NOT EXISTS entry_binned ON entry (user, binned) WHERE bin = id;
+  CREATE INDEX IF NOT EXISTS entry_kept ON entry (user, kept_until) WHERE bin = id;
+  -- Of files that were made smaller on the way: the digests of what they were made from.
+  CREATE TABLE IF NOT EXISTS original (
+    entry INTEGER PRIMARY KEY, user INTEGER NOT NULL, sha BLOB NOT NULL);
+  CREATE INDEX IF NOT EXISTS original_sha ON original (user, sha);
+  CREATE TRIGGER IF NOT EXISTS original_erased AFTER DELETE ON entry
+    BEGIN DELETE FROM original WHERE entry = OLD.id; END;
   -- What left a list: that of a folder under its id, that of a category under its negative number.
   CREATE TABLE IF NOT EXISTS gone (
     user INTEGER NOT NULL, list INTEGER NOT NULL, key BLOB NOT NULL, folder INTEGER NOT NULL,
     change INTEGER NOT NULL, PRIMARY KEY (user, list, key)) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS gone_change ON gone (user, list, change);
+  -- Thrown away, restored or erased, while what lay below is still on its way there.
+  CREATE TABLE IF NOT EXISTS followed (entry INTEGER PRIMARY KEY);
   -- The numbers between these two were given to no change.
   CREATE TABLE IF NOT EXISTS skipped (
     user INTEGER NOT NULL, last INTEGER NOT NULL, next INTEGER NOT NULL,
@@ -66,6 +84,7 @@ Entry readEntry(SQLite::Statement& row) {
   entry.change = number();
   entry.bin = number();
   entry.binned = number();
+  entry.keptUntil = number();
   entry.parentKey = text();
   entry.parentName = text();
   return entry;
@@ -77,7 +96,8 @@ std::vector<Entry> select(base::Database& database, const std::string& condition
                           const Values&... values) {
   static const std::string columns =
       "SELECT e.id, e.user, e.folder, e.key, e.parent, e.name, e.size, e.sha, e.md5, e.created, "
-      "e.modified, e.kind, e.starred, e.media, e.change, e.bin, e.binned, p.key, "
+      "e.modified, e.kind, e.starred, e.media, e.change, e.bin, e.binned, e.kept_until, "
+      "p.key, "
       "CASE WHEN p.parent = 0 THEN '' ELSE p.name END "
       "FROM entry e LEFT JOIN entry p ON p.id = e.parent WHERE ";
   std::vector<Entry> entries;
@@ -124,7 +144,12 @@ std::string numberedName(const std::string& name, int number) {
   return name.substr(0, stem) + end;
 }
 
-Tree::Tree(base::Database& database) : database_(database) {
+Tree::Tree(base::Database& database, LetOthersIn letOthersIn)
+    : database_(database), letOthersIn_(std::move(letOthersIn)) {
+  database_.transaction([this] {
+    if (!addColumn(database_, "entry", "kept_until", "INTEGER NOT NULL DEFAULT 0")) return;
+    run(database_, "UPDATE entry SET kept_until = binned + ? WHERE bin = id", kKeptInBinMs);
+  });
   database_.execute(kTreeTables);
   database_.transaction([this] {
     skipChanges();
@@ -165,6 +190,12 @@ bool Tree::addUser(uint64_t user) {
 }
 
 void Tree::removeUser(uint64_t user) {
+  while (run(database_,
+             "DELETE FROM entry WHERE id IN "
+             "(SELECT id FROM entry WHERE user = ? AND parent <> 0 LIMIT ?)",
+             user, kPiece) == kPiece) {
+    letOthersIn_();
+  }
   for (const std::string table : {"entry", "gone", "skipped", "tree"}) {
     run(database_, "DELETE FROM " + table + " WHERE user = ?", user);
   }
@@ -189,10 +220,21 @@ std::optional<Entry> Tree::find(uint64_t user, std::string_view key) {
   return selectOne(database_, "e.key = ? AND e.user = ?", Blob{key}, user);
 }
 
+std::optional<Entry> Tree::findById(uint64_t user, int64_t id) {
+  return selectOne(database_, "e.id = ? AND e.user = ?", id, user);
+}
+
 std::optional<Entry> Tree::findMedia(uint64_t user, std::string_view sha, uint64_t size) {
   return selectOne(
       database_, "e.sha = ? AND e.user = ? AND e.size = ? AND e.bin = 0 AND e.kind IN (?, ?)",
       Blob{sha}, user, size, static_cast<int>(FileKind::picture), static_cast<int>(FileKind::film));
+}
+
+std::optional<Entry> Tree::findCompressed(uint64_t user, std::string_view originalSha) {
+  return selectOne(database_,
+                   "e.id IN (SELECT entry FROM original WHERE user = ? AND sha = ?) AND e.bin = 0 "
+                   "AND e.kind = ?",
+                   user, Blob{originalSha}, static_cast<int>(FileKind::film));
 }
 
 std::vector<Entry> Tree::filesWith(std::string_view sha) {
@@ -224,19 +266,45 @@ std::vector<Entry> Tree::children(const Entry& folder) {
   return select(database_, "e.parent = ? AND e.bin = 0 ORDER BY e.change", folder.id);
 }
 
-void Tree::eachFile(uint64_t user, FileKind kind,
-                    const std::function<void(const FileFacts&)>& use) {
-  eachRow(query(database_,
-                "SELECT key, name, media FROM entry WHERE user = ? AND kind = ? AND bin = 0 "
-                "ORDER BY change DESC",
-                user, static_cast<int>(kind)),
-          [&](Row row) {
-            use({row.text(), row.text(), row.text()});
-          });
+std::vector<int64_t> Tree::childIds(int64_t folder) {
+  return numbers(query(
+      database_, "SELECT id FROM entry WHERE parent = ? AND bin = 0 ORDER BY change", folder));
 }
 
-std::vector<Entry> Tree::filesAndBinned(uint64_t user, FileKind kind) {
-  return select(database_, "e.user = ? AND e.kind = ?", user, static_cast<int>(kind));
+int64_t Tree::sizeWithAll(const Entry& entry) {
+  return number(database_,
+                "WITH RECURSIVE below(id, size) AS (SELECT ?1, ?2 UNION ALL SELECT e.id, e.size "
+                "FROM below JOIN entry e ON e.parent = below.id AND e.bin = 0) "
+                "SELECT sum(size) FROM below",
+                entry.id, entry.size);
+}
+
+void Tree::eachFile(uint64_t user, FileKind kind,
+                    const std::function<void(const FileFacts&)>& use) {
+  eachFile(user, kind, "bin = 0", use);
+}
+
+void Tree::eachBinnedFile(uint64_t user, FileKind kind,
+                          const std::function<void(const FileFacts&)>& use) {
+  eachFile(user, kind, "bin > 0", use);
+}
+
+void Tree::eachFile(uint64_t user, FileKind kind, const std::string& state,
+                    const std::function<void(const FileFacts&)>& use) {
+  const std::string next =
+      "SELECT change, id, key, name, media FROM entry WHERE user = ? AND kind = ? AND " + state +
+      " AND change < ? ORDER BY change DESC LIMIT ?";
+  for (int64_t before = std::numeric_limits<int64_t>::max();;) {
+    std::vector<FileFacts> files;
+    eachRow(query(database_, next, user, static_cast<int>(kind), before, kPieceToRead),
+            [&](Row row) {
+              before = row.number();
+              files.push_back({row.number(), row.text(), row.text(), row.text()});
+            });
+    std::ranges::for_each(files, use);
+    if (files.size() < kPieceToRead) return;
+    letOthersIn_();
+  }
 }
 
 // Lists that clients keep.
@@ -357,15 +425,16 @@ std::vector<Entry> Tree::filesSince(uint64_t user, FileKind kind, int64_t change
 
 std::vector<Entry> Tree::binnedSince(uint64_t user, FileKind kind, int64_t change, int limit) {
   return select(database_,
-                "e.key IN (SELECT key FROM gone WHERE user = ?1 AND list = ?2 AND change > ?3) "
-                "AND e.kind = ?4 AND e.bin > 0 AND e.change > ?3 ORDER BY e.change LIMIT ?5",
-                user, categoryList(kind), change, static_cast<int>(kind), limit);
+                "e.user = ? AND e.kind = ? AND e.bin > 0 AND e.change > ? "
+                "ORDER BY e.change LIMIT ?",
+                user, static_cast<int>(kind), change, limit);
 }
 
-std::vector<Entry> Tree::starredFiles(uint64_t user, int limit) {
+std::vector<Entry> Tree::starredFiles(uint64_t user, int64_t starred, int64_t id, int limit) {
   return select(database_,
-                "e.user = ? AND e.bin = 0 AND e.starred > 0 ORDER BY e.starred DESC LIMIT ?", user,
-                limit);
+                "e.user = ? AND e.bin = 0 AND e.starred > 0 AND (e.starred, e.id) < (?, ?) "
+                "ORDER BY e.starred DESC, e.id DESC LIMIT ?",
+                user, starred, id, limit);
 }
 
 std::vector<std::string> Tree::foldersSince(uint64_t user, int64_t change) {
@@ -395,20 +464,6 @@ void Tree::forgetChanges(uint64_t user) {
   run(database_, "INSERT INTO skipped VALUES (?, 0, ?)", user, nextChange(user));
 }
 
-void Tree::renewEntries(uint64_t user) {
-  const int64_t last = lastChange(user);
-  run(database_,
-      "UPDATE entry SET change = ?2 + place FROM "
-      "(SELECT id AS renewed, row_number() OVER (ORDER BY change) AS place FROM entry "
-      "WHERE user = ?1) WHERE id = renewed",
-      user, last);
-  run(database_,
-      "UPDATE tree SET change = ?2 + (SELECT count(*) FROM entry WHERE user = ?1) WHERE user = ?1",
-      user, last);
-  run(database_, "UPDATE entry SET listed = ?2 WHERE user = ?1 AND listed > 0", user,
-      lastChange(user));
-}
-
 // Working.
 
 Entry Tree::insert(Entry entry) {
@@ -424,6 +479,7 @@ Entry Tree::insert(Entry entry) {
       Blob{entry.sha}, Blob{entry.md5}, entry.created, entry.modified, static_cast<int>(entry.kind),
       entry.starred, Blob{entry.media}, entry.change);
   entry.id = database_.handle().getLastInsertRowid();
+  noteOriginal(entry.id, entry.user, entry.media);
   touch(entry.parent, entry.change);
   if (entry.size > 0) {
     run(database_, "UPDATE tree SET used = used + ? WHERE user = ?", entry.size, entry.user);
@@ -454,22 +510,19 @@ void Tree::rename(const Entry& entry, const std::string& name) {
              entry.parent, name) > 0) {
     throw Refusal{Code::nameTaken};
   }
-  if (entry.isFolder) {
-    // Everywhere else its files are listed with its name.
-    for (const int64_t file :
-         numbers(query(database_,
-                       "SELECT id FROM entry WHERE parent = ? AND bin = 0 AND folder = 0 "
-                       "ORDER BY change",
-                       entry.id))) {
-      run(database_, "UPDATE entry SET change = ? WHERE id = ?", nextChange(entry.user), file);
-    }
-  } else {
-    setKind(entry, fileKind(name));
-  }
+  if (!entry.isFolder) setKind(entry, fileKind(name));
   const int64_t change = nextChange(entry.user);
   run(database_, "UPDATE entry SET name = ?, modified = ?, change = ? WHERE id = ?", name,
       base::clock().wallMs(), change, entry.id);
   touch(entry.parent, change);
+  if (!entry.isFolder) return;
+  // Everywhere else its files are listed with its name.
+  int renewed = 0;
+  for (const int64_t id : childIds(entry.id)) {
+    run(database_, "UPDATE entry SET change = ? WHERE id = ? AND folder = 0 AND bin = 0",
+        nextChange(entry.user), id);
+    if (++renewed % kPiece == 0) letOthersIn_();
+  }
 }
 
 void Tree::setKind(const Entry& entry, FileKind kind) {
@@ -491,6 +544,24 @@ void Tree::renewKinds() {
     const Entry file = *selectOne(database_, "e.id = ?", id);
     setKind(file, fileKind(file.name));
   }
+}
+
+void Tree::noteOriginal(int64_t id, uint64_t user, const std::string& media) {
+  zelvar::FileExtInfo facts;
+  facts.ParseFromString(media);
+  if (!facts.has_orig_sha()) return;
+  run(database_, "INSERT OR REPLACE INTO original VALUES (?, ?, ?)", id, user,
+      Blob{facts.orig_sha()});
+}
+
+void Tree::noteOriginals() {
+  eachRow(query(database_, "SELECT id, user, media FROM entry WHERE kind = ?",
+                static_cast<int>(FileKind::film)),
+          [&](Row row) {
+            const int64_t id = row.number();
+            const uint64_t user = row.user();
+            noteOriginal(id, user, row.text());
+          });
 }
 
 void Tree::move(const Entry& entry, const Entry& to, const std::string& name) {
@@ -520,6 +591,7 @@ void Tree::setMedia(const Entry& file, const std::string& media) {
   const int64_t change = nextChange(file.user);
   run(database_, "UPDATE entry SET media = ?, change = ? WHERE id = ?", Blob{media}, change,
       file.id);
+  noteOriginal(file.id, file.user, media);
   touch(file.parent, change);
 }
 
@@ -540,30 +612,32 @@ std::optional<Entry> Tree::same(uint64_t sender, const Entry& folder, const Entr
 }
 
 bool Tree::haveSameContent(const Entry& one, const Entry& other, uint64_t sender) {
-  std::vector<std::pair<Entry, Entry>> left{{one, other}};
-  while (!left.empty()) {
-    const auto [first, second] = std::move(left.back());
-    left.pop_back();
-    const bool isEqual =
-        first.isFolder == second.isFolder && first.sha == second.sha && first.size == second.size;
-    if (!isEqual) return false;
-    if (!first.isFolder) {
-      const bool isSenders = second.user == sender || mediaOf(second).uploader_uin() == sender;
-      if (!isSenders) return false;
-      continue;
+  const auto areEqual = [&](const Entry& first, const Entry& second) {
+    if (first.isFolder != second.isFolder || first.sha != second.sha || first.size != second.size) {
+      return false;
     }
-    std::vector<Entry> entries = children(first);
-    if (entries.size() != children(second).size()) return false;
-    for (Entry& entry : entries) {
-      std::optional<Entry> twin = child(second, entry.name);
-      if (!twin) return false;
-      left.emplace_back(std::move(entry), std::move(*twin));
+    return first.isFolder || second.user == sender || mediaOf(second).uploader_uin() == sender;
+  };
+  if (!areEqual(one, other)) return false;
+  std::vector<std::pair<int64_t, int64_t>> folders;
+  if (one.isFolder) folders.emplace_back(one.id, other.id);
+  for (int compared = 0; !folders.empty();) {
+    const auto [first, second] = folders.back();
+    folders.pop_back();
+    const std::vector<int64_t> ids = childIds(first);
+    if (ids.size() != childIds(second).size()) return false;
+    for (const int64_t id : ids) {
+      const std::optional<Entry> entry = selectOne(database_, "e.id = ? AND e.bin = 0", id);
+      const auto twin = entry ? child({.id = second}, entry->name) : std::nullopt;
+      if (!twin || !areEqual(*entry, *twin)) return false;
+      if (entry->isFolder) folders.emplace_back(entry->id, twin->id);
+      if (++compared % kPiece == 0) letOthersIn_();
     }
   }
   return true;
 }
 
-void Tree::copy(const Entry& entry, const Entry& to) {
+void Tree::copy(const Entry& entry, const Entry& to, int64_t room) {
   if (isInside(to, entry.id)) throw Refusal{Code::badRequest};
   const auto copyOne = [&](const Entry& each, const Entry& parent) -> std::optional<Entry> {
     Entry made = each;
@@ -578,28 +652,42 @@ void Tree::copy(const Entry& entry, const Entry& to) {
     if (!each.isFolder) return std::nullopt;
     return made;
   };
-  copyEach(to.user, {entry}, to, copyOne);
+  copyEach(to.user, {entry}, to, room, copyOne);
 }
 
-void Tree::copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to,
-                    const CopyOne& copyOne) {
+void Tree::copyEach(uint64_t sender, const std::vector<Entry>& entries, const Entry& to,
+                    int64_t room, const CopyOne& copyOne) {
   struct Level {
-    std::vector<Entry> entries;
+    std::vector<int64_t> ids;
     Entry to;
     size_t next = 0;
   };
-  std::erase_if(entries, [&](const Entry& entry) { return same(sender, to, entry).has_value(); });
   // No recursion: folders may lie deeper in each other than the stack allows.
-  std::vector<Level> levels{{std::move(entries), to}};
-  while (!levels.empty()) {
+  std::vector<Level> levels{{{}, to}};
+  for (const Entry& entry : entries) {
+    if (same(sender, to, entry)) continue;
+    levels.front().ids.push_back(entry.id);
+    // Nearly always there is room for all that the owner has, which is known.
+    if (usedSpace(entry.user) > room) room -= sizeWithAll(entry);
+  }
+  if (room < 0) throw Refusal{Code::noSpace};
+  for (int copied = 0; !levels.empty();) {
     Level& level = levels.back();
-    if (level.next == level.entries.size()) {
+    if (level.next == level.ids.size()) {
       levels.pop_back();
       continue;
     }
-    const Entry& entry = level.entries[level.next++];
-    std::optional<Entry> folder = copyOne(entry, level.to);
-    if (folder) levels.push_back({children(entry), std::move(*folder)});
+    const auto entry = selectOne(database_, "e.id = ? AND e.bin = 0", level.ids[level.next++]);
+    if (!entry) continue;  // thrown away meanwhile
+    std::optional<Entry> folder = copyOne(*entry, level.to);
+    if (folder) levels.push_back({childIds(entry->id), std::move(*folder)});
+    if (++copied % kPiece != 0) continue;
+    letOthersIn_();
+    for (const Level& each : levels) {
+      if (!selectOne(database_, "e.id = ? AND e.bin = 0", each.to.id)) {
+        throw Refusal{Code::noFolder};
+      }
+    }
   }
 }
 
@@ -614,65 +702,134 @@ std::string Tree::freeName(const Entry& folder, const std::string& name) {
 
 void Tree::throwAway(const Entry& entry) {
   if (entry.parent == 0) throw Refusal{Code::badRequest};
-  const int64_t now = base::clock().wallMs();
   const int64_t change = nextChange(entry.user);
   noteGone(entry, entry.parent, change);
-  for (const Entry& each : withAllBelow(entry)) {
-    if (!each.isFolder) noteGone(each, categoryList(each.kind), nextChange(entry.user));
-    run(database_, "UPDATE entry SET bin = ?, binned = ? WHERE id = ?", entry.id, now, each.id);
-  }
+  if (!entry.isFolder) noteGone(entry, categoryList(entry.kind), nextChange(entry.user));
+  run(database_, "UPDATE entry SET bin = id, binned = ?1, kept_until = ?1 + ?2 WHERE id = ?3",
+      base::clock().wallMs(), kKeptInBinMs, entry.id);
   touch(entry.parent, change);
+  if (entry.isFolder) follow(entry.id);
 }
 
 void Tree::restore(const Entry& entry) {
   const Entry to = root(entry.user);
-  run(database_, "UPDATE entry SET parent = ?, name = ? WHERE id = ?", to.id,
-      freeName(to, entry.name), entry.id);
+  const int64_t change = nextChange(entry.user);
   noteBack(entry, to.id);
-  for (const Entry& each : select(database_, "e.bin = ? AND e.bin > 0", entry.id)) {
-    const int64_t change = nextChange(entry.user);
-    if (!each.isFolder) noteBack(each, categoryList(each.kind));
-    run(database_,
-        "UPDATE entry SET bin = 0, binned = 0, change = ?1, listed = min(listed, 1) * ?1 "
-        "WHERE id = ?2",
-        change, each.id);
-  }
-  touch(to.id, lastChange(entry.user));
+  if (!entry.isFolder) noteBack(entry, categoryList(entry.kind));
+  run(database_,
+      "UPDATE entry SET parent = ?1, name = ?2, bin = 0, binned = 0, change = ?3, "
+      "listed = min(listed, 1) * ?3 WHERE id = ?4",
+      to.id, freeName(to, entry.name), change, entry.id);
+  touch(to.id, change);
+  if (entry.isFolder) follow(entry.id);
 }
 
 void Tree::erase(const Entry& entry) {
-  run(database_,
-      "UPDATE tree SET used = used - "
-      "(SELECT ifnull(sum(size), 0) FROM entry WHERE bin = ? AND bin > 0) WHERE user = ?",
-      entry.id, entry.user);
-  run(database_, "DELETE FROM entry WHERE bin = ? AND bin > 0", entry.id);
+  if (entry.isFolder) follow(entry.id);  // its deletion may be under way
+  const int count = run(database_, "DELETE FROM entry WHERE id = ? AND bin = id", entry.id);
+  if (count == 0) return;  // somebody has restored it meanwhile
+  run(database_, "UPDATE tree SET used = used - ? WHERE user = ?", entry.size, entry.user);
+  if (entry.isFolder) follow(entry.id);
 }
 
-std::vector<Entry> Tree::bin(uint64_t user, int start, int count, bool oldestFirst) {
+/// Brings what lies below a folder, or did when that was thrown away, to where the folder is now:
+/// in the bin, out of it, or gone. Who changes that meanwhile calls this too, and both do the same.
+void Tree::follow(int64_t top) {
+  if (!followSome(top)) return;
+  run(database_, "INSERT OR IGNORE INTO followed VALUES (?)", top);
+  do letOthersIn_();
+  while (followSome(top));
+  run(database_, "DELETE FROM followed WHERE entry = ?", top);
+}
+
+void Tree::finishFollowing() {
+  for (const int64_t top : numbers(query(database_, "SELECT entry FROM followed"))) follow(top);
+}
+
+/// The next piece. True when there may be more.
+bool Tree::followSome(int64_t top) {
+  const auto bin = numbers(query(database_, "SELECT bin FROM entry WHERE id = ?", top));
+  for (int left = kPiece; left > 0;) {
+    const int count = bin.empty()          ? eraseSome(top, left)
+                      : bin.front() == top ? binSome(top, left)
+                                           : takeOutSome(top, bin.front(), left);
+    if (count == 0) return false;
+    left -= count;
+  }
+  return true;
+}
+
+/// The next ones whose folder is in the bin already.
+int Tree::binSome(int64_t top, int most) {
+  const std::vector<Entry> next =
+      select(database_,
+             "e.id IN (SELECT below.id FROM entry above CROSS JOIN entry below WHERE above.bin = ? "
+             "AND above.bin > 0 AND above.folder = 1 AND below.parent = above.id AND below.bin = 0 "
+             "LIMIT ?)",
+             top, most);
+  for (const Entry& each : next) {
+    if (!each.isFolder) noteGone(each, categoryList(each.kind), nextChange(each.user));
+    run(database_, "UPDATE entry SET bin = ? WHERE id = ?", top, each.id);
+  }
+  return static_cast<int>(next.size());
+}
+
+/// Out of the bin, or to what its folder was thrown away with since it came out.
+int Tree::takeOutSome(int64_t top, int64_t to, int most) {
+  const std::vector<Entry> next = select(database_, "e.bin = ? AND e.bin > 0 LIMIT ?", top, most);
+  for (const Entry& each : next) {
+    if (to != 0) {
+      run(database_, "UPDATE entry SET bin = ? WHERE id = ?", to, each.id);
+      continue;
+    }
+    if (!each.isFolder) noteBack(each, categoryList(each.kind));
+    // Its name may be taken since its folder is back.
+    run(database_,
+        "UPDATE entry SET name = ?1, bin = 0, change = ?2, listed = min(listed, 1) * ?2 "
+        "WHERE id = ?3",
+        freeName({.id = each.parent}, each.name), nextChange(each.user), each.id);
+  }
+  return static_cast<int>(next.size());
+}
+
+int Tree::eraseSome(int64_t top, int most) {
+  const std::vector<Entry> next = select(database_, "e.bin = ? AND e.bin > 0 LIMIT ?", top, most);
+  for (const Entry& each : next) {
+    run(database_, "DELETE FROM entry WHERE id = ?", each.id);
+    if (each.size > 0)
+      run(database_, "UPDATE tree SET used = used - ? WHERE user = ?", each.size, each.user);
+  }
+  return static_cast<int>(next.size());
+}
+
+std::vector<Entry> Tree::bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst) {
   const std::string order = oldestFirst ? "e.binned, e.id" : "e.binned DESC, e.id DESC";
-  return select(database_, "e.user = ? AND e.bin = e.id ORDER BY " + order + " LIMIT ? OFFSET ?",
-                user, count, start);
+  return select(
+      database_,
+      "e.user = ? AND e.bin = e.id AND e.kept_until > ? ORDER BY " + order + " LIMIT ? OFFSET ?",
+      user, now, count, start);
 }
 
-int64_t Tree::binCount(uint64_t user, int64_t thrownBefore) {
-  return number(database_, "SELECT count(*) FROM entry WHERE user = ? AND bin = id AND binned < ?",
-                user, thrownBefore);
+int64_t Tree::binCount(uint64_t user, int64_t now, int64_t until) {
+  return number(database_,
+                "SELECT count(*) FROM entry WHERE user = ? AND bin = id AND kept_until > ? AND "
+                "kept_until <= ?",
+                user, now, until);
+}
+
+std::optional<Entry> Tree::overdue(uint64_t user, int64_t time) {
+  return selectOne(database_,
+                   "e.user = ? AND e.bin = e.id AND e.kept_until <= ? "
+                   "ORDER BY e.kept_until LIMIT 1",
+                   user, time);
 }
 
 void Tree::keepBinLonger(uint64_t user, int64_t ms, int64_t now) {
-  run(database_, "UPDATE entry SET binned = min(binned + ?, ?) WHERE user = ? AND bin = id", ms,
-      now, user);
+  run(database_, "UPDATE entry SET kept_until = min(kept_until + ?, ?) WHERE user = ? AND bin = id",
+      ms, now + kKeptInBinMs, user);
 }
 
 // Below.
-
-std::vector<Entry> Tree::withAllBelow(const Entry& entry) {
-  return select(database_,
-                "e.id IN (WITH RECURSIVE below(id) AS (SELECT ?1 UNION ALL SELECT entry.id FROM "
-                "entry, below WHERE entry.parent = below.id AND entry.bin = 0) "
-                "SELECT id FROM below)",
-                entry.id);
-}
 
 int64_t Tree::nextChange(uint64_t user) {
   return number(database_, "UPDATE tree SET change = change + 1 WHERE user = ? RETURNING change",

@@ -29,12 +29,15 @@ struct Entry {
   int64_t created = 0;  // all times in milliseconds since 1970
   int64_t modified = 0;
   FileKind kind = FileKind::none;
-  int64_t starred = 0;  // when; 0 without a star
-  std::string media;    // what the client told of a picture or video, as it came
-  int64_t change = 0;   // number of the last change
-  int64_t bin = 0;      // 0, or the entry that was thrown away: this one or a folder above it
-  int64_t binned = 0;   // when
+  int64_t starred = 0;    // when; 0 without a star
+  std::string media;      // what the client told of a picture or video, as it came
+  int64_t change = 0;     // number of the last change
+  int64_t bin = 0;        // 0, or the entry that was thrown away: this one or a folder above it
+  int64_t binned = 0;     // when
+  int64_t keptUntil = 0;  // in the bin
 };
+
+constexpr int64_t kKeptInBinMs = 30LL * 24 * 3600 * 1000;
 
 constexpr size_t kLongestName = 255;  // bytes, as on the disks that files come from and go to
 
@@ -46,6 +49,7 @@ std::string numberedName(const std::string& name, int number);
 
 /// What can be told of very many files at once, where whole entries would take ten times as long.
 struct FileFacts {
+  int64_t id = 0;
   std::string key;
   std::string name;
   std::string media;
@@ -73,9 +77,14 @@ struct Page {
 ///
 /// Belongs to one thread at a time. Every call that writes runs inside a transaction of the
 /// database. Refusals are thrown.
+///
+/// What touches very many entries is done in pieces, and others may go on with the database between
+/// them: hold no rows, and expect that entries have changed.
 class Tree {
  public:
-  explicit Tree(base::Database& database);
+  using LetOthersIn = std::function<void()>;
+
+  Tree(base::Database& database, LetOthersIn letOthersIn);
 
   /// False when there is such a user already.
   bool addUser(uint64_t user);
@@ -91,17 +100,22 @@ class Tree {
   Entry folder(uint64_t user, std::string_view key);
   Entry file(uint64_t user, std::string_view id);
   std::optional<Entry> find(uint64_t user, std::string_view key);
+  std::optional<Entry> findById(uint64_t user, int64_t id);
   /// A picture or film with this content.
   std::optional<Entry> findMedia(uint64_t user, std::string_view sha, uint64_t size);
+  /// A film that a phone has made from one with this content.
+  std::optional<Entry> findCompressed(uint64_t user, std::string_view originalSha);
   /// Of all users.
   std::vector<Entry> filesWith(std::string_view sha);
   /// In whose tree the folder or file lies; 0 for an unknown key.
   uint64_t ownerOf(std::string_view key);
   std::optional<Entry> child(const Entry& folder, const std::string& name);
   std::vector<Entry> children(const Entry& folder);
-  /// All files of a category, the last changed first.
+  /// All files of a category, the last changed first. In pieces: what changes meanwhile may be left
+  /// out.
   void eachFile(uint64_t user, FileKind kind, const std::function<void(const FileFacts&)>& use);
-  std::vector<Entry> filesAndBinned(uint64_t user, FileKind kind);
+  void eachBinnedFile(uint64_t user, FileKind kind,
+                      const std::function<void(const FileFacts&)>& use);
   /// Whether the entry is the one with the id, or lies anywhere below it.
   bool isInside(const Entry& entry, int64_t id);
 
@@ -113,7 +127,8 @@ class Tree {
   std::vector<Entry> filesSince(uint64_t user, FileKind kind, int64_t change, int limit);
   /// Those that have been thrown away meanwhile.
   std::vector<Entry> binnedSince(uint64_t user, FileKind kind, int64_t change, int limit);
-  std::vector<Entry> starredFiles(uint64_t user, int limit);
+  /// The last starred first, from behind the one with this star and id.
+  std::vector<Entry> starredFiles(uint64_t user, int64_t starred, int64_t id, int limit);
   /// Folders in whose list something changed.
   std::vector<std::string> foldersSince(uint64_t user, int64_t change);
   int64_t lastChange(uint64_t user);
@@ -121,8 +136,6 @@ class Tree {
   bool knowsChange(uint64_t user, int64_t change);
   /// As if all so far were lost: clients load their lists anew.
   void forgetChanges(uint64_t user);
-  /// Tells clients of each entry as of a changed one.
-  void renewEntries(uint64_t user);
 
   // Working.
   Entry makeFolder(const Entry& parent, const std::string& name);
@@ -131,6 +144,8 @@ class Tree {
   void rename(const Entry& entry, const std::string& name);
   /// For files that got their kind when names told less.
   void renewKinds();
+  /// For films that came when nobody noted what they were made from.
+  void noteOriginals();
   void move(const Entry& entry, const Entry& to, const std::string& name);
   void star(const Entry& file, bool on);
   void setMedia(const Entry& file, const std::string& media);
@@ -140,23 +155,31 @@ class Tree {
   /// lost. In an album, the files of other members don't count: they may delete them.
   std::optional<Entry> same(uint64_t sender, const Entry& folder, const Entry& entry);
   /// Copies with everything below what the folder does not have yet; a taken name gets a number.
-  void copy(const Entry& entry, const Entry& to);
+  /// Refuses more bytes than there is room for. A folder that is thrown away meanwhile keeps what
+  /// has come so far.
+  void copy(const Entry& entry, const Entry& to, int64_t room);
   /// Copies one entry into a folder; returns the new folder when the entry is one.
   using CopyOne = std::function<std::optional<Entry>(const Entry& entry, const Entry& to)>;
   /// Calls it for those that the folder does not have yet, and for everything below them.
-  void copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to,
+  void copyEach(uint64_t sender, const std::vector<Entry>& entries, const Entry& to, int64_t room,
                 const CopyOne& copyOne);
   /// The name, or the name with the first free number behind it.
   std::string freeName(const Entry& folder, const std::string& name);
 
-  // The recycle bin.
+  // The recycle bin. What lies in a folder follows it in pieces, and has done so on return.
   void throwAway(const Entry& entry);
   /// Into the root, which is where the client sends the user to look.
   void restore(const Entry& entry);
   void erase(const Entry& entry);
-  std::vector<Entry> bin(uint64_t user, int start, int count, bool oldestFirst);
-  int64_t binCount(uint64_t user, int64_t thrownBefore);
-  /// Dates everything in it later by the time, up to now.
+  /// What a kill has left halfway.
+  void finishFollowing();
+  /// What is kept for longer than until now.
+  std::vector<Entry> bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst);
+  /// How much has to go between the two times.
+  int64_t binCount(uint64_t user, int64_t now, int64_t until);
+  /// The first that had to go by this time.
+  std::optional<Entry> overdue(uint64_t user, int64_t time);
+  /// Keeps everything in it longer by the time, at most as long as what is thrown away now.
   void keepBinLonger(uint64_t user, int64_t ms, int64_t now);
 
  private:
@@ -182,8 +205,18 @@ class Tree {
   void skipChanges();
   Entry insert(Entry entry);
   void setKind(const Entry& entry, FileKind kind);
-  std::vector<Entry> withAllBelow(const Entry& entry);
+  void noteOriginal(int64_t id, uint64_t user, const std::string& media);
+  void eachFile(uint64_t user, FileKind kind, const std::string& state,
+                const std::function<void(const FileFacts&)>& use);
 
+  void follow(int64_t top);
+  bool followSome(int64_t top);
+  int binSome(int64_t top, int most);
+  int takeOutSome(int64_t top, int64_t to, int most);
+  int eraseSome(int64_t top, int most);
+
+  std::vector<int64_t> childIds(int64_t folder);
+  int64_t sizeWithAll(const Entry& entry);
   bool haveSameContent(const Entry& one, const Entry& other, uint64_t sender);
   int64_t nextChange(uint64_t user);
   void touch(int64_t folder, int64_t change);
@@ -191,6 +224,7 @@ class Tree {
   void noteBack(const Entry& entry, int64_t list);
 
   base::Database& database_;
+  const LetOthersIn letOthersIn_;
 };
 
 }  // namespace service

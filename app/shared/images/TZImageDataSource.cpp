@@ -5,6 +5,7 @@
 #include "app/shared/images/TZImageUtil.h"
 #include "base/Clock.h"
 #include "base/Process.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Url.h"
@@ -25,6 +26,16 @@ const QString kPhotoScheme = QStringLiteral("phasset://");
 const QString kFileNotFound = QStringLiteral("file not found");
 const QString kFileInvalid = QStringLiteral("filedata is invalid");
 
+/// Lists keep the addresses with which they came, but a cloud on this computer may have moved to
+/// another port since.
+QString currentAddress(const QString& url) {
+  const QString loopback = QStringLiteral("http://127.0.0.1:");
+  const QString cloud = platform::deploymentText("web.origin");
+  if (!url.startsWith(loopback) || !cloud.startsWith(loopback)) return url;
+  const qsizetype path = url.indexOf('/', loopback.size());
+  return path < 0 ? url : cloud + url.mid(path);
+}
+
 /// Tells the caller of a picture, or that it could not be made.
 void answer(const TZImageRequest& request, const Image& image, const QString& ifNone,
             const TZImageCallback& callback) {
@@ -38,19 +49,20 @@ bool isDiskFull(const Error& error) {
 
 /// What a full disk does not keep can be shown all the same.
 void fetchIntoMemory(const TZImageRequest& request, QSizeF size, const TZImageCallback& callback) {
-  platform::HttpClient().fetch(
-      {.url = request.url()}, [=](const platform::HttpResponse& response, const Error& error) {
-        Queue::global().async([=] {
-          if (error) return callback(request, {}, error, 1);
-          answer(request, decodePicture(response.body, size), kFileInvalid, callback);
-        });
-      });
+  platform::HttpClient().fetch({.url = currentAddress(request.url())},
+                               [=](const platform::HttpResponse& response, const Error& error) {
+                                 Queue::global().async([=] {
+                                   if (error) return callback(request, {}, error, 1);
+                                   answer(request, decodePicture(response.body, size), kFileInvalid,
+                                          callback);
+                                 });
+                               });
 }
 
 void download(const TZImageRequest& request, QSizeF size, const TZImageCallback& callback) {
   const int64_t start = base::clock().monotonicMs();
   DownloadSDK::sharedInstance()->requestWithURL(
-      request.url(), request.key(), {}, {},
+      currentAddress(request.url()), request.key(), {}, {},
       [request, size, callback, start](const QVariant& result, const QString& url,
                                        const Error& error, const QString& serverIp) {
         if (isDiskFull(error)) return fetchIntoMemory(request, size, callback);

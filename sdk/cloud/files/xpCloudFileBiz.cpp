@@ -168,6 +168,39 @@ class TimesSync final : public cloud::ListSync<Times> {
   const TimesBlock block_;
 };
 
+/// The cache keeps no such list. All files are delivered at once.
+class StarredSync final : public cloud::ListSync<cloud::CategoryPage> {
+ public:
+  explicit StarredSync(cloud::CategoryBlock block) : block_(std::move(block)) {}
+
+ private:
+  void begin(bool) override {
+    files_.clear();
+    follow({.upward = true}, Goal::news);
+  }
+  void request(const cloud::ListPlace& place) override {
+    xpCloudFileNetService::sendRecv(login_, kStarredFiles, place.version, place.upward, receiver());
+  }
+  cloud::PageEnd endOf(const cloud::CategoryPage& page) const override {
+    return {.version = page.version,
+            .finished = page.finished() || page.version.empty(),
+            .hasEntries = page.hasEntries()};
+  }
+  bool use(const std::shared_ptr<const cloud::CategoryPage>& page, const Step& step) override {
+    files_.insert(files_.end(), page->added->begin(), page->added->end());
+    if (step.isLast) {
+      block_(cloud::makeList(std::move(files_)), nullptr, false, true, xpZelvarDataFrom::network,
+             0);
+    }
+    return true;
+  }
+  void fail(int code) override { reportFailure(block_, xpZelvarDataFrom::network, code); }
+
+  const cloud::Login login_ = cloud::currentLogin();
+  const cloud::CategoryBlock block_;
+  std::vector<cloud::FilePtr> files_;
+};
+
 }  // namespace
 
 void xpCloudFileBiz::fetchFileList(int category, bool refresh, Held held, CategoryBlock block,
@@ -202,13 +235,7 @@ void xpCloudFileBiz::fetchFileListRecursively(int category, uint32_t held, Categ
 }
 
 void xpCloudFileBiz::fetchStarFileList(CategoryBlock block) {
-  xpCloudFileNetService::sendRecv(cloud::currentLogin(), kStarredFiles, "", true,
-                                  [block = std::move(block)](int code, const auto& page) {
-                                    if (code != 0)
-                                      return reportFailure(block, xpZelvarDataFrom::network, code);
-                                    block(page->added, nullptr, false, true,
-                                          xpZelvarDataFrom::network, 0);
-                                  });
+  std::make_shared<StarredSync>(std::move(block))->start();
 }
 
 void xpCloudFileBiz::fetchFile(const cloud::FileId& id, const Dirkey& parent,

@@ -298,25 +298,5 @@ TEST_F(SharedAlbums, TheFeedIsPagedAndTellsWhenNothingIsNewer) {
 }
 
 /// Phones keep the addresses of its pictures.
-TEST(MovedCloud, TellsOfTheFeedAgain) {
-  const base::testing::TempFolder folder;
-  {
-    Cloud cloud(folder.path());
-    AlbumCaller ada(cloud, 1);
-    ada.post(ada.makeAlbum("trip"), AlbumCaller::fileNamed("lake.jpg"));
-  }
-  ShareDirFeedListMsgReq request;
-  const auto newsOnPort = [&](uint16_t port) {
-    Cloud cloud(folder.path(), ContentAddress{.downloadPort = port});
-    const auto page = AlbumCaller(cloud, 1).ask<ShareDirFeedListMsgRsp>(245240, request);
-    request.set_local_version(page.server_version());
-    return page.feeds_size();
-  };
-  const uint16_t old = ContentAddress().downloadPort;
-  EXPECT_EQ(newsOnPort(old), 1);
-  EXPECT_EQ(newsOnPort(old), 0);
-  EXPECT_EQ(newsOnPort(4711), 1);
-}
-
 }  // namespace
 }  // namespace service

@@ -48,6 +48,21 @@ TEST_F(BinTest, TheBinGivesBackWholeFoldersAndForgetsThemAfterAMonth) {
   });
 }
 
+TEST_F(BinTest, ShowsWhenSomethingWasThrownAwayHoweverLongNobodyLooked) {
+  uint64_t thrownAway = 0;
+  steps([&] {
+    const std::string file = ada->addFile(ada->root(), "a.txt", "a");
+    EXPECT_EQ(throwAway(*ada, ada->root(), "", file), 0);
+    thrownAway = bin().files(0).delete_time();
+  });
+  machine.runFor(20 * 24h);
+  steps([&] {
+    const auto& file = bin().files(0);
+    EXPECT_EQ(file.delete_time(), thrownAway);
+    EXPECT_GT(file.time_left(), thrownAway + 30ull * 24 * 3600 * 1000) << "nobody could see it";
+  });
+}
+
 TEST_F(BinTest, WhatTheBinGivesBackLiesInTheRoot) {
   steps([&] {
     const std::string root = ada->root();

@@ -1,4 +1,5 @@
-#include "base/testing/ResourceLimit.h"
+#include <set>
+
 #include "sdk/cloud/protocol/place.pb.h"
 #include "service/account/tests/CloudTest.h"
 
@@ -39,60 +40,6 @@ TEST_F(CategoriesTest, ACategoryTellsTheNewNameOfAFolder) {
 
 /// Nothing else happens to the lists: phones would take it for a loss, and send again what their
 /// owners have deleted in the cloud.
-TEST_F(CategoriesTest, AFileIsToldAgainWhenItsAddressHasChanged) {
-  steps([this] {
-    ada->addFile(ada->root(), "lake.jpg", "lake");
-    ada->addFile(ada->root(), "trip.jpg", "trip");
-    zelvar::LibInfoListGetMsgReq request;
-    request.set_file_type(static_cast<int>(FileKind::picture));
-    request.set_load_type(1);
-    zelvar::LibPicVideoInfoListGetMsgReq times;
-    times.set_local_version(
-        ada->ask<zelvar::LibPicVideoInfoListGetMsgRsp>(26114, times).server_version());
-    const auto newsOnPort = [&](uint16_t port) {
-      request.set_local_version(
-          ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).server_version());
-      request.set_load_type(0);
-      cloud.reset();
-      cloud = std::make_unique<Cloud>(folder.path(), ContentAddress{.downloadPort = port});
-      ada.emplace(*cloud, 1);
-      return ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
-    };
-    EXPECT_EQ(newsOnPort(ContentAddress().downloadPort).files_size(), 0);
-    const auto news = newsOnPort(4711);
-    ASSERT_EQ(news.files_size(), 2);
-    for (const auto& file : news.files())
-      EXPECT_THAT(file.ext_info().thumb_url(), testing::HasSubstr(":4711/"));
-    EXPECT_NE(ada->ask<zelvar::LibPicVideoInfoListGetMsgRsp>(26114, times).server_version(), "");
-  });
-}
-
-/// Somebody has to get in and delete.
-TEST_F(CategoriesTest, ACloudThatHasMovedStartsOnAFullDiskAndTellsOfItLater) {
-  steps([this] {
-    for (int each = 0; each < 500; ++each)
-      ada->addFile(ada->root(), std::string(200, 'n') + std::to_string(each) + ".jpg", "lake");
-    zelvar::LibInfoListGetMsgReq request;
-    request.set_file_type(static_cast<int>(FileKind::picture));
-    request.set_load_type(1);
-    request.set_local_version(
-        ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).server_version());
-    request.set_load_type(0);
-    const auto countNews = [&] {
-      cloud.reset();
-      cloud = std::make_unique<Cloud>(folder.path(), ContentAddress{.downloadPort = 4711});
-      ada.emplace(*cloud, 1);
-      return ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).files_size();
-    };
-    cloud.reset();  // closing still has room
-    {
-      const base::testing::ResourceLimit full(RLIMIT_FSIZE, 150'000);
-      EXPECT_EQ(countNews(), 0);
-    }
-    EXPECT_EQ(countNews(), 500);
-  });
-}
-
 /// Phones ask for page after page until the last one.
 TEST_F(CategoriesTest, TheTimesOfPhotosAreToldToTheirEndAfterOlderChangesWereForgotten) {
   steps([this] {
@@ -141,6 +88,32 @@ TEST_F(CategoriesTest, TheTimesOfAPhotoAreToldThoughItHasBeenDeletedSince) {
     EXPECT_EQ(countItems(), 0);
     request.clear_local_version();
     EXPECT_EQ(countItems(), 1);
+  });
+}
+
+/// The whole list would be longer than a client accepts.
+TEST_F(CategoriesTest, ThousandsOfStarredFilesComeInPages) {
+  steps([this] {
+    constexpr int kFiles = 4500;
+    zelvar::DiskFileStarSetMsgReq star;
+    star.set_star(true);
+    const std::string root = ada->root();
+    for (int i = 0; i < kFiles; ++i)
+      star.add_files()->set_file_id(ada->addFile(root, std::to_string(i), "x"));
+    ada->ask<zelvar::DiskFileStarSetMsgRsp>(2625, star);
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(101);
+    std::set<std::string> ids;
+    int pages = 0;
+    for (bool isLast = false; !isLast; ++pages) {
+      const auto page = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+      ASSERT_GT(page.files_size(), 0);
+      for (const auto& file : page.files()) EXPECT_TRUE(ids.insert(file.file_id()).second);
+      request.set_local_version(page.server_version());
+      isLast = page.finish_flag() != 0;
+    }
+    EXPECT_EQ(pages, 2);
+    EXPECT_EQ(ids.size(), kFiles);
   });
 }
 

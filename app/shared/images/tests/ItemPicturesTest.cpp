@@ -6,6 +6,7 @@
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/images/testing/PictureServer.h"
 #include "base/testing/TempFolder.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
@@ -37,6 +38,24 @@ TEST(ItemPictures, AThumbnailIsLoadedOnceAndThenLiesUnderItsKey) {
   EXPECT_TRUE(platform::files::read(cachePathWithSize(*photo, 256)));
   EXPECT_TRUE(thumbWithSize(*photo, 256));
   EXPECT_EQ(server.requests(), 1);
+}
+
+TEST(ItemPictures, AThumbnailIsFetchedFromWhereTheCloudIsNow) {
+  const base::testing::TempFolder folder;
+  platform::setRootFolder(QString::fromStdString(folder.path().string()));
+  TZImageConfig::config();
+  const PictureServer server;
+  const QString url = server.url(3);
+  const qsizetype path = url.indexOf('/', 8);
+  base::Deployment settings;
+  settings.setText("web.origin", url.left(path).toStdString());
+  platform::setDeployment(settings);
+  std::vector<ui::Image> loaded;
+  thumbWithSize(*photoAt("http://127.0.0.1:1" + url.mid(path) + '?'), 256,
+                [&](const ui::Image& image) { loaded.push_back(image); });
+  ASSERT_TRUE(platform::testing::runUntil([&] { return !loaded.empty(); }));
+  EXPECT_TRUE(loaded.front());
+  platform::setDeployment({});
 }
 
 TEST(ItemPictures, AThumbnailIsShownThoughTheDiskTakesNoFile) {

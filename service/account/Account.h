@@ -13,6 +13,7 @@
 #include "service/account/AlbumFeed.h"
 #include "service/account/Albums.h"
 #include "service/account/Links.h"
+#include "service/account/PictureSearch.h"
 #include "service/account/RecentFeed.h"
 #include "service/account/Refusal.h"
 #include "service/account/StoredContents.h"
@@ -31,6 +32,7 @@ constexpr int64_t kTotalSpace = 2LL << 40;
 struct Account {
   base::Database& database;
   Tree& tree;
+  PictureSearch& pictures;
   RecentFeed& feed;
   Albums& albums;
   AlbumFeed& albumFeed;

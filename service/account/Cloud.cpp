@@ -134,6 +134,7 @@ class Cloud::Model {
         reserve_(reserveIn(folder, durable)),
         database_(prepare(folder)),
         tree_(*database_, [this] { letOthersIn(); }),
+        pictures_(tree_),
         feed_(*database_, tree_),
         albums_(*database_, tree_),
         albumFeed_(*database_, albums_),
@@ -315,8 +316,8 @@ class Cloud::Model {
   }
 
   Account accountOf(uint64_t user) {
-    return {*database_, tree_,    feed_,     albums_, albumFeed_,
-            contents_,  uploads_, archives_, links_,  user};
+    return {*database_, tree_,    pictures_, feed_,  albums_, albumFeed_,
+            contents_,  uploads_, archives_, links_, user};
   }
 
   /// An uploaded file shows in the feed of its album, or in that of its user.
@@ -344,6 +345,7 @@ class Cloud::Model {
   AlbumNews albumNews_;
   const std::unique_ptr<base::Database> database_;
   Tree tree_;
+  PictureSearch pictures_;
   RecentFeed feed_;
   Albums albums_;
   AlbumFeed albumFeed_;

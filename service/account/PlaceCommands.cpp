@@ -83,25 +83,18 @@ void listTags(Account& account, const zelvar::GetTagListMsgReq&, zelvar::GetTagL
   reply.set_extra_20(static_cast<uint32_t>(number));
 }
 
-/// Pictures whose name or city holds the text.
 void search(Account& account, const zelvar::SearchMsgReq& request, zelvar::SearchMsgRsp& reply) {
   const auto size = static_cast<size_t>(std::clamp(request.page_size(), 1, 1000));
   const auto first = static_cast<size_t>(std::max(request.page_num(), 0)) * size;
-  size_t found = 0;
-  std::vector<std::string> shown;
-  account.tree.eachFile(account.user, FileKind::picture, [&](const FileFacts& picture) {
-    const Place* const place = placeOf(mediaOf(picture));
-    const bool matches = picture.name.find(request.text()) != std::string::npos ||
-                         (place && request.text() == place->city);
-    if (!matches) return;
-    if (found >= first && found < first + size) shown.push_back(picture.key);
-    ++found;
-  });
-  for (const std::string& key : shown) {
-    fill(account, account.tree.file(account.user, key), *reply.add_pictures());
+  const auto found = account.pictures.find(account.user, request.text(), first == 0);
+  const size_t end = std::min(first + size, found->size());
+  for (size_t each = first; each < end; ++each) {
+    const std::optional<Entry> picture = account.tree.findById(account.user, (*found)[each]);
+    // It may be gone since the first page.
+    if (picture && !picture->bin) fill(account, *picture, *reply.add_pictures());
   }
-  reply.set_count(static_cast<uint32_t>(found));
-  reply.set_finish_flag(found <= first + size ? 1 : 0);
+  reply.set_count(static_cast<uint32_t>(found->size()));
+  reply.set_finish_flag(end == found->size() ? 1 : 0);
 }
 
 }  // namespace

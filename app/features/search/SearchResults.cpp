@@ -30,11 +30,22 @@ void SearchResults::setSearchText(const QString& text) {
         old.clear();
       });
 
-  searchingFile_ = searchingTag_ = !text.isEmpty();
+  searchingFile_ = !text.isEmpty();
+  searchingTag_ = hasMorePhotos_ = false;
+  nextPage_ = 0;
   localSearch_->search(text);
   searchPoiPictures();
-  if (!text.isEmpty()) searchTagPictures(0);
+  if (!text.isEmpty()) searchTagPictures();
   changed_(Change::any);
+}
+
+size_t SearchResults::photosFound() const {
+  const size_t loaded = sectionObjects_[kByContent].size();
+  return hasMorePhotos_ ? std::max(photosFound_, loaded) : loaded;
+}
+
+void SearchResults::loadMorePhotos() {
+  if (hasMorePhotos_ && !searchingTag_) searchTagPictures();
 }
 
 bool SearchResults::isEmptyResult() const {
@@ -69,18 +80,22 @@ void SearchResults::searchPoiPictures() {
   for (const ListSection& group : *groups) photos.insert(photos.end(), group.begin(), group.end());
 }
 
-void SearchResults::searchTagPictures(int pageNum) {
-  const auto answered = [this, pageNum, number = searchNumber_](const ZelvarFileList& files,
-                                                                bool isLast, uint32_t count,
-                                                                const Error& error) {
+void SearchResults::searchTagPictures() {
+  searchingTag_ = true;
+  const auto answered = [this, number = searchNumber_](const ZelvarFileList& files, bool isLast,
+                                                       uint32_t count, const Error& error) {
     if (number != searchNumber_) return;
-    ListSection& photos = sectionObjects_[kByContent];
-    photos.insert(photos.end(), files.begin(), files.end());
+    searchingTag_ = false;
     wasContentSearched_ = !error;
-    searchingTag_ = !error && !isLast && count != 0 && !files.isEmpty();
-    if (searchingTag_) searchTagPictures(pageNum + 1);
+    if (!error) {
+      ListSection& photos = sectionObjects_[kByContent];
+      photos.insert(photos.end(), files.begin(), files.end());
+      ++nextPage_;
+      photosFound_ = count;
+      hasMorePhotos_ = !isLast && !files.isEmpty();
+    }
     changed_(Change::photosAdded);
   };
-  base::shared<ZelvarSDK>()->searchImageByFeature(searchText_, pageNum,
+  base::shared<ZelvarSDK>()->searchImageByFeature(searchText_, nextPage_,
                                                   platform::onMain(weakly(answered)));
 }

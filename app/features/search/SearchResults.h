@@ -15,7 +15,7 @@ class SearchResults final : public ui::Object {
   enum Section {
     kByName = 0,     // folders, files and notes of the cache
     kByPlace = 1,    // photos of the timeline
-    kByContent = 2,  // photos that the service finds
+    kByContent = 2,  // the first photos that the service finds
     kSectionCount = 3,
   };
 
@@ -29,6 +29,10 @@ class SearchResults final : public ui::Object {
   void setSearchText(const QString& text);
 
   const ListSections& sectionObjects() const { return sectionObjects_; }
+  /// How many there are by content, with those that are not loaded yet.
+  size_t photosFound() const;
+  /// For whoever comes to the end of those by content.
+  void loadMorePhotos();
   /// All searches for a text have ended and found nothing.
   bool isEmptyResult() const;
   /// Pictures were searched by what they show, too: the service does that.
@@ -39,7 +43,7 @@ class SearchResults final : public ui::Object {
 
  private:
   void setDiskFileSections(ListSection items, const platform::Error& error);
-  void searchTagPictures(int pageNum);
+  void searchTagPictures();
 
   const PlaceSearch placeSearch_;
   const Changed changed_;
@@ -50,4 +54,7 @@ class SearchResults final : public ui::Object {
   bool searchingFile_ = false;
   bool searchingTag_ = false;
   bool wasContentSearched_ = true;
+  int nextPage_ = 0;  // of photos by content
+  bool hasMorePhotos_ = false;
+  size_t photosFound_ = 0;
 };

@@ -163,6 +163,10 @@ void ZVSearchResultViewController::resultsDidChange(SearchResults::Change change
   } else {
     list.reloadItems({{kPhotos, kTiles - 1}});
   }
+  const ListSection& photos = items(kPhotos);
+  for (; previewedPhotos_ < photos.size(); ++previewedPhotos_) {
+    previewItems_.push_back(photos[previewedPhotos_]);
+  }
 
   const QString& text = results_->searchText();
   history_->view()->setHidden(!text.isEmpty());
@@ -180,6 +184,7 @@ void ZVSearchResultViewController::fileListChange(const platform::Notification& 
   gone.addAll({removed->cbegin(), removed->cend()});
   std::erase_if(previewItems_, std::bind_front(&ItemSet::contains, &gone));
   results_->removeItems(gone);
+  previewedPhotos_ = items(SearchResults::kByContent).size();
 }
 
 /// Its editor has a record of its own.
@@ -205,7 +210,10 @@ ui::CellPtr ZVSearchResultViewController::cellForItemAtIndexPath(ui::CollectionV
     return row;
   }
   const auto more = isMoreTile(path) ? dequeue<MoreTile>(list) : nullptr;
-  if (more) more->setNumber(items(path.section).size());
+  if (more) {
+    const bool isByContent = path.section == SearchResults::kByContent;
+    more->setNumber(isByContent ? results_->photosFound() : items(path.section).size());
+  }
   const std::shared_ptr<Tile> tile = more ? more : dequeue<Tile>(list);
   tile->setZelvarItem(*item.as<ZelvarFile>());
   return tile;
@@ -271,6 +279,7 @@ void ZVSearchResultViewController::openPreview(IndexPath path) {
       if (containerCanPreviewObject(item)) previewItems_.push_back(item);
     }
   }
+  previewedPhotos_ = items(SearchResults::kByContent).size();
   container->setCurrentPreviewItemIndex(index);
   presenter().navigationController()->push(container, true);
 }
@@ -282,6 +291,8 @@ int ZVSearchResultViewController::numberOfItemsInContainerViewController(
 
 ListItem ZVSearchResultViewController::previewItemAtIndexPath(ZVContainerViewController&,
                                                               IndexPath path) {
+  constexpr int kAhead = 5;
+  if (path.item + kAhead >= std::ssize(previewItems_)) results_->loadMorePhotos();
   return path.item >= 0 && path.item < std::ssize(previewItems_) ? previewItems_[path.item]
                                                                  : ListItem();
 }

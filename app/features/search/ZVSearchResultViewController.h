@@ -70,7 +70,9 @@ class ZVSearchResultViewController final : public ui::ViewController,
   std::shared_ptr<FolderPaths> folderPaths_;
   std::shared_ptr<ui::CollectionView> collectionView_;
   std::shared_ptr<ZVEmptyView> emptyView_;
-  /// As they were at the tap: results that come later don't move the preview's pages.
+  /// As they were at the tap: results that come later don't move the preview's pages. Only photos
+  /// by content, which are the last, may follow.
   ListSection previewItems_;
+  size_t previewedPhotos_ = 0;
   platform::Observer observer_{this};
 };

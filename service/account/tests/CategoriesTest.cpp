@@ -158,6 +158,27 @@ TEST_F(CategoriesTest, PicturesHaveThePlaceWhereTheyWereTaken) {
   });
 }
 
+TEST_F(CategoriesTest, ASearchGoesOnInTheListWithWhichItBegan) {
+  steps([this] {
+    const std::string root = ada->root();
+    for (const char* name : {"sea 1.jpg", "sea 2.jpg", "sea 3.jpg"}) ada->addFile(root, name, name);
+    const auto found = [&](int page) {
+      zelvar::SearchMsgReq search;
+      search.set_text("sea");
+      search.set_page_num(page);
+      search.set_page_size(2);
+      Names names;
+      const auto reply = ada->ask<zelvar::SearchMsgRsp>(243430, search);
+      for (const auto& picture : reply.pictures()) names.push_back(picture.file_name());
+      return names;
+    };
+    EXPECT_EQ(found(0), (Names{"sea 3.jpg", "sea 2.jpg"}));
+    ada->addFile(root, "sea 4.jpg", "new");
+    EXPECT_EQ(found(1), Names{"sea 1.jpg"});
+    EXPECT_EQ(found(0), (Names{"sea 4.jpg", "sea 3.jpg"}));
+  });
+}
+
 TEST_F(CategoriesTest, PicturesAreFoundByPlace) {
   steps([this] {
     zelvar::FileExtInfo media;

@@ -219,7 +219,7 @@ TEST_F(SearchTest, APhotoOpensAtItsPlaceAmongAllResults) {
   EXPECT_FALSE(driver.sees("共5张 >"));
 }
 
-TEST_F(SearchTest, FetchesAllPagesOfPhotosButNoneAfterItHasClosed) {
+TEST_F(SearchTest, FetchesAsManyPhotosAsItShowsAndNoneAfterItHasClosed) {
   addNames("cat", 90, ".jpg");
   // The cache stays empty, so that the photos are not found by name as well.
   world.home.access().faults().add(
@@ -229,14 +229,34 @@ TEST_F(SearchTest, FetchesAllPagesOfPhotosButNoneAfterItHasClosed) {
   rest();
   driver.paste("cat");
   driver.waitFor("共90张 >");
-  EXPECT_EQ(imageSearches(), 3u);
+  EXPECT_EQ(imageSearches(), 1u);
   tap("共90张 >");
   EXPECT_EQ(opened, QStringList{"tag cat"});
 
   fault(Fault::Kind::late, 2000);
   driver.erase();
   tap("取消");
-  EXPECT_EQ(imageSearches(), 4u);
+  EXPECT_EQ(imageSearches(), 2u);
+}
+
+TEST_F(SearchTest, ThePreviewLeadsToAllPhotosThatWereFound) {
+  addPhotos("cat", 90);
+  world.home.access().faults().add(
+      {.kind = Fault::Kind::businessCode, .value = 77777, .command = "2222"});
+  page = &phone.show<ui::ViewController>();
+  phone.run([&] { routes::open(*page, route::Search{}); });
+  rest();
+  driver.paste("cat");
+  driver.waitFor("共90张 >");
+  tapTile("照片中有cat", 1);
+  ZVContainerViewController* const pages = preview();
+  ASSERT_TRUE(pages);
+  for (const int last : {39, 79, 89}) {
+    phone.run([&] { pages->setCurrentPreviewItemIndex(last); });
+    rest();
+    EXPECT_EQ(pages->currentPreviewItemIndex(), last);
+  }
+  EXPECT_EQ(imageSearches(), 3u);
 }
 
 TEST_F(SearchTest, PhotosThatArriveDuringATapDoNotCancelIt) {
@@ -247,7 +267,7 @@ TEST_F(SearchTest, PhotosThatArriveDuringATapDoNotCancelIt) {
   driver.paste("cat");
   driver.wait(1);
   driver.press("cats", 1);
-  EXPECT_EQ(imageSearches(), 3u);
+  EXPECT_EQ(imageSearches(), 1u);
   EXPECT_EQ(opened, QStringList{"folder cats"});
 }
 

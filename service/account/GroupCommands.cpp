@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 #include "base/Clock.h"
 #include "sdk/cloud/protocol/picgroup.pb.h"
@@ -125,12 +126,17 @@ void moveToGroup(Account& account, const zelvar::DiskPicGroupIDMoveMsgReq& reque
 void removeGroup(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
                  zelvar::DiskPicGroupDeleteRsp&) {
   if (request.group_id() == kDefaultGroup) throw Refusal{Code::notAllowed};
-  const auto leaveGroup = [&](const FileFacts& picture) {
-    if (groupOf(mediaOf(picture)) != request.group_id()) return;
-    setGroup(account, account.tree.findById(account.user, picture.id).value(), kDefaultGroup);
+  std::vector<int64_t> inside;
+  const auto note = [&](const FileFacts& picture) {
+    if (groupOf(mediaOf(picture)) == request.group_id()) inside.push_back(picture.id);
   };
-  account.tree.eachFile(account.user, FileKind::picture, leaveGroup);
-  account.tree.eachBinnedFile(account.user, FileKind::picture, leaveGroup);
+  account.tree.eachFile(account.user, FileKind::picture, note);
+  account.tree.eachBinnedFile(account.user, FileKind::picture, note);
+  // The oldest first, so that their order stays. Some may have gone while the others were read.
+  for (const int64_t id : inside | std::views::reverse) {
+    const std::optional<Entry> picture = account.tree.findById(account.user, id);
+    if (picture) setGroup(account, *picture, kDefaultGroup);
+  }
   run(account.database, "DELETE FROM picture_group WHERE user = ? AND id = ?", account.user,
       request.group_id());
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <regex>
 
 #include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
@@ -15,9 +16,11 @@ using namespace zelvar;
 
 using Rows = std::vector<std::string>;
 
-/// A message's id and a digest of all of it, so that every field counts.
+/// A message's id and a digest of all of it, so that every field counts. Not the
+/// port in its addresses: the phone knows the cloud's present one.
 std::string rowOf(const google::protobuf::MessageLite& message) {
-  const std::string bytes = message.SerializeAsString();
+  static const std::regex port(":[0-9]+/");
+  const std::string bytes = std::regex_replace(message.SerializeAsString(), port, ":/");
   return base::toHex(bytes.substr(0, 8)) + "/" + base::toHex(base::sha1(bytes).substr(0, 4));
 }
 

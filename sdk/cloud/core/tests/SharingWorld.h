@@ -25,7 +25,7 @@ const auto& anyOf(const Values& values) {
 /// text is "<space>-<number>": the space is a user's own or an album, the number grows with time.
 class SharingWorld {
   const std::filesystem::path folder_;
-  uint16_t port_ = 1;
+  uint16_t port_ = 1000;  // of as many digits as the next
   std::optional<service::Cloud> running_;
 
  public:
@@ -89,7 +89,7 @@ class SharingWorld {
     running_.emplace(folder_, service::ContentAddress{.downloadPort = ++port_});
   }
 
-  service::Cloud& cloud = running_.emplace(folder_);
+  service::Cloud& cloud = running_.emplace(folder_, service::ContentAddress{.downloadPort = port_});
   std::vector<Album> albums;
 
  private:

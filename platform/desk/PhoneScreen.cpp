@@ -254,6 +254,7 @@ bool PhoneScreen::event(QEvent* event) {
       break;
     case QEvent::KeyPress:
       if (isAppCovered()) return true;
+      ui::Screen::main().tellInput();
       // A page that a link opens below the screen lock may have taken the keyboard.
       if (ui::isFocusCovered()) ui::Screen::main().endEditing();
       if (navigate(static_cast<const QKeyEvent&>(*event))) return true;

@@ -48,6 +48,7 @@ TouchRouter::TouchRouter(Screen& screen) : screen_(screen), alive_(std::make_sha
 TouchRouter::~TouchRouter() = default;
 
 void TouchRouter::down(int id, QPointF at, bool isSecondOfTwo) {
+  screen_.tellInput();
   if (fingers_.contains(id)) cancel(id);
   if (wheel_ && wheel_->pan) endWheel({});
   screen_.layoutNow();
@@ -261,6 +262,7 @@ void TouchRouter::startWheel(Wheel wheel) {
 }
 
 void TouchRouter::wheel(QPointF at, QPointF delta) {
+  screen_.tellInput();
   if (!fingers_.empty() || delta.isNull()) return;
   // One drag moves along one axis, as a finger does.
   delta = std::abs(delta.x()) > std::abs(delta.y()) ? QPointF(delta.x(), 0) : QPointF(0, delta.y());

@@ -75,6 +75,11 @@ class Screen : public std::enable_shared_from_this<Screen> {
   View* viewAt(QPointF point) const;
   // Input from the host, in points.
   TouchRouter& touches() { return *touches_; }
+  /// Called at each touch and key press, before anything answers it.
+  void onInput(std::function<void()> told) { inputTold_ = std::move(told); }
+  void tellInput() const {
+    if (inputTold_) inputTold_();
+  }
   /// The view that has the keyboard: a TextInput or a KeyTarget.
   View* focus() const;
   /// Tells all pages that the phone runs out of memory.
@@ -104,6 +109,7 @@ class Screen : public std::enable_shared_from_this<Screen> {
   std::vector<std::weak_ptr<View>> changed_;
   QRectF dirty_;
   std::unique_ptr<TouchRouter> touches_;
+  std::function<void()> inputTold_;
 };
 
 }  // namespace ui

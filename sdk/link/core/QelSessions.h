@@ -47,6 +47,8 @@ class QelSessions {
 
   /// Starts a race for a session when none is running.
   virtual void start() = 0;
+  /// Somebody uses the phone, who must not wait until the next race is due.
+  virtual void endPause() = 0;
   /// Closes every session and starts a new race.
   virtual void reInitSession() = 0;
   virtual void clearSession(bool retry) = 0;

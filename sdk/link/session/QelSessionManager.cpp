@@ -1,6 +1,7 @@
 #include "sdk/link/session/QelSessionManager.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/Format.h"
 #include "base/Text.h"
@@ -33,10 +34,11 @@ constexpr size_t kMostRedirects = 4;
 /// So many races in a row are lost, then the link rests unless somebody waits for a response.
 constexpr int kRacesBeforeRest = 2;
 
-/// Between races while requests wait and every address fails: twice as long each time.
+/// Between races while every address fails: about a quarter of the time that they have failed for.
 base::Millis racePause(int racesLost) {
-  constexpr base::Millis first(250), longest = std::chrono::seconds(5);
-  return std::min(first * (1 << std::min(racesLost, 8)), longest);
+  constexpr double kFirstMs = 250, kLongestMs = 120'000, kGrowth = 1.25;
+  const double ms = std::min(kFirstMs * std::pow(kGrowth, racesLost - 1), kLongestMs);
+  return base::Millis(static_cast<int64_t>(ms));
 }
 
 using State = QelSessionManagerState;
@@ -176,17 +178,27 @@ void QelSessionManager::runSessionFail() {
   context_->dnsManager->renew();
   context_->ipStrategyManager->reload();
   setState(State::NoAvail);
-  QelRequestManager& requests = *context_->requestManager;
-  const int racesLost = std::exchange(failCount_, 0) + 1;
   if (context_->dataSource->getCurrentReachabilityStatus() == 0) {
-    return requests.NotifyOpenSessionError();
+    failCount_ = 0;
+    return context_->requestManager->NotifyOpenSessionError();
   }
-  if (requests.requestCount() == 0) return;
-  if (racesLost >= kRacesBeforeRest && !requests.hasAwaitedRequest()) return;
-  failCount_ = racesLost;
-  qelInfo()("有网络，并且请求队列中有请求(%zu)，则再次跑session, failCount:%d, network:%s",
-            requests.requestCount(), failCount_, context_->dataSource->getNetworkType().c_str());
-  raceTimer_.once(racePause(racesLost - 1), weak_from_this(), [this] { runSession(); });
+  // Also while nobody waits: a request that comes by itself must not begin a new series.
+  raceTimer_.once(racePause(++failCount_), weak_from_this(), [this] {
+    const QelRequestManager& requests = *context_->requestManager;
+    const bool mayRest = failCount_ >= kRacesBeforeRest && !requests.hasAwaitedRequest();
+    if (requests.requestCount() == 0 || mayRest) return;
+    qelInfo()("有网络，并且请求队列中有请求(%zu)，则再次跑session, failCount:%d, network:%s",
+              requests.requestCount(), failCount_, context_->dataSource->getNetworkType().c_str());
+    runSession();
+  });
+}
+
+void QelSessionManager::endPause() {
+  if (!sessions_.empty()) return;
+  failCount_ = 0;
+  if (!raceTimer_.isSet()) return;
+  raceTimer_.stop();
+  runSession();
 }
 
 void QelSessionManager::runIpModels(const std::vector<IPInfoModel>& models) {

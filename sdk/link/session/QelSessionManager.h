@@ -25,6 +25,7 @@ class QelSessionManager final : public QelSessions,
   void init();
 
   void start() override;
+  void endPause() override;
   void reInitSession() override;
   void clearSession(bool retry) override;
   void clearOtherSession() override;
@@ -102,7 +103,7 @@ class QelSessionManager final : public QelSessions,
   qel::Alarm raceTimer_;
   QelSessionManagerTrace trace_;
   std::string clientIp_;
-  /// Races lost in a row while requests waited.
+  /// Races lost in a row.
   int failCount_ = 0;
   /// Only logged.
   int reachabilityChanges_ = 0;

@@ -127,6 +127,11 @@ void QelUniversalSDK::connect() {
   run([this] { context_->sessionManager->start(); });
 }
 
+void QelUniversalSDK::connectAtOnce() {
+  if (status_ == QelStatus::Ready) return;
+  run([this] { context_->sessionManager->endPause(); });
+}
+
 void QelUniversalSDK::reset(bool reconnect) {
   run([this, reconnect] {
     qelInfo()("reset, reconnect = %d", reconnect);

@@ -67,6 +67,9 @@ class QelUniversalSDK final : public Observer,
 
   // ---- The connection.
   void connect();
+  /// Somebody uses the phone: while the servers are away, the link tries them less and less often,
+  /// but now at once.
+  void connectAtOnce();
   /// Closes all sessions, and starts anew when told to.
   void reset(bool reconnect);
   QelStatus getStatus() const { return status_; }

@@ -566,14 +566,14 @@ TEST_F(Backup, AFullCloudIsNotAskedAboutEachPhotoAndGetsAllOnceItHasRoom) {
   EXPECT_EQ(backup.cloudFiles().size(), 21U);
 }
 
-TEST_F(Backup, GoesOnAMinuteAfterALongOutageOfTheService) {
+TEST_F(Backup, GoesOnSomeMinutesAfterALongOutageOfTheService) {
   backup.switchBackupOn();
   backup.settle();
   world.home.kill();
   const Names names = backup.addPhotos(3);
   world.machine.runFor(70min);  // by now the next try is almost an hour away
   world.home.start();
-  world.machine.runFor(2min);
+  world.machine.runFor(5min);
   EXPECT_EQ(backup.cloudNames(), names);
 }
 

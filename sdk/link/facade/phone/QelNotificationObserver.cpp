@@ -1,7 +1,9 @@
 #include "sdk/link/facade/phone/QelNotificationObserver.h"
 
 #include "platform/events/Application.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/net/NetworkFacts.h"
+#include "platform/ui/view/Screen.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/facade/phone/QeliOSUtils.h"
 #include "sdk/link/universal/QelUniversalSDK.h"
@@ -17,5 +19,10 @@ QelNotificationObserver::QelNotificationObserver(const std::shared_ptr<QelUniver
   });
   observer_.observe(platform::kNetworkFactsChanged, [core](const auto&) {
     core->post({{KEY_NETWORK_STATUS, std::to_string(QeliOSUtils::getNetworkType())}});
+  });
+  platform::Queue::main().runHereOrAsync([weak = std::weak_ptr(core)] {
+    ui::Screen::main().onInput([weak] {
+      if (const auto link = weak.lock()) link->connectAtOnce();
+    });
   });
 }

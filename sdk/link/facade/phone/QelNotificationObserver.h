@@ -6,8 +6,8 @@
 
 class QelUniversalSDK;
 
-/// Tells the link's core when the app moves between foreground and background, and when the network
-/// changes. Hears on main.
+/// Tells the link's core when the app moves between foreground and background, when the network
+/// changes, and when somebody uses the phone. Hears on main.
 class QelNotificationObserver {
  public:
   explicit QelNotificationObserver(const std::shared_ptr<QelUniversalSDK>& core);

@@ -68,6 +68,7 @@ class TestSessions final : public QelSessions, public std::enable_shared_from_th
 
   void start() override;
   void reInitSession() override;
+  void endPause() override {}
   void clearSession(bool) override { disconnect(); }
   void clearOtherSession() override {}
   void renewCurSession(QelSessionType) override { ++renewals; }

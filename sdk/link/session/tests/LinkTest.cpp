@@ -26,6 +26,9 @@ class Link : public testing::Test {
     if (outcome->successes != 1 || outcome->received != data) return -1;
     return machine.machine.clock().monotonicMs() - begin;
   }
+  void usePhone() {
+    machine.onTask([](WholeLink& link) { link.sessions->endPause(); });
+  }
   /// A new start of the application, signed in as before.
   void restart() {
     machine.stop();
@@ -130,6 +133,7 @@ TEST_F(Link, RestsAfterTwoLostRacesUnlessSomebodyWaits) {
   machine.pass(1h);
   EXPECT_LE(std::ranges::count(posted, "QelConnectionStatus"), 2 * 2 * 20);
 
+  usePhone();
   const auto request = machine.ask("waits", 60s);
   machine.pass(5s);
   for (int look = 0; look < 400; ++look) {
@@ -137,7 +141,24 @@ TEST_F(Link, RestsAfterTwoLostRacesUnlessSomebodyWaits) {
     ASSERT_EQ(machine.phone->lastPayload["kQelSessionException"], BridgeObject(1));
   }
   machine.network->setConditions({Answer::accept, 20ms});
-  EXPECT_TRUE(machine.runUntil([&] { return request->successes == 1; }, 6s));
+  EXPECT_TRUE(machine.runUntil([&] { return request->successes == 1; }, 8s));
+}
+
+TEST_F(Link, TriesLessAndLessOftenUntilSomebodyUsesThePhone) {
+  signIn();
+  machine.network->setConditions({Answer::refuse, 20ms});
+  machine.network->cut();
+  const auto& posted = machine.phone->notifications;
+  int64_t before = 0;
+  for (int minute = 0; minute < 180; ++minute) {
+    if (minute == 120) before = std::ranges::count(posted, "QelConnectionStatus");
+    machine.ask("waits", 60s);
+    machine.pass(1min);
+  }
+  EXPECT_LE(std::ranges::count(posted, "QelConnectionStatus") - before, 2 * 35);
+  machine.network->setConditions({Answer::accept, 20ms});
+  usePhone();
+  EXPECT_GE(answered("now", 1s), 0);
 }
 
 TEST_F(Link, FollowsARedirectAndLeavesTheOldServerLater) {

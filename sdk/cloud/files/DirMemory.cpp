@@ -61,12 +61,34 @@ void append(ListOf<Item>& list, const Items<Item>& moved, const Dirkey& parent) 
   list = makeList<Item>(std::move(items));
 }
 
+/// The list with copies of these files that carry the star.
+FileList withStar(const FileList& list, const std::unordered_set<std::string_view>& ids,
+                  bool star) {
+  Items<FileItem> items = *list;
+  for (auto& item : items) {
+    if ((item->star_flag() != 0) == star || !ids.contains(item->file_id())) continue;
+    const auto copy = std::make_shared<FileItem>(*item);
+    copy->set_star_flag(star);
+    item = copy;
+  }
+  return makeList<FileItem>(std::move(items));
+}
+
+/// A page does not tell of stars, so a changed file keeps what was known.
+FileList keepStars(const FileList& before, const FileList& after) {
+  std::unordered_set<std::string_view> starred;
+  for (const auto& file : *before) {
+    if (file->star_flag() != 0) starred.insert(file->file_id());
+  }
+  return starred.empty() || after == before ? after : withStar(after, starred, true);
+}
+
 }  // namespace
 
 Entries& DirMemory::Listing::merged() {
   const auto id = [](const auto& item) -> const std::string& { return idOf(item); };
   entries = {applied(entries.dirs, std::exchange(dirSteps, {}), id),
-             applied(entries.files, std::exchange(fileSteps, {}), id)};
+             keepStars(entries.files, applied(entries.files, std::exchange(fileSteps, {}), id))};
   return entries;
 }
 
@@ -116,6 +138,17 @@ void DirMemory::remove(const Entries& entries) {
   };
   removeAll(entries.dirs, &Entries::dirs);
   removeAll(entries.files, &Entries::files);
+}
+
+void DirMemory::star(const FileList& files, bool star) {
+  std::map<Dirkey, std::unordered_set<std::string_view>> byParent;
+  for (const auto& file : *files) byParent[parentOf(*file)].insert(file->file_id());
+  for (const auto& [parent, ids] : byParent) {
+    const auto list = lists_.find(parent);
+    if (list == lists_.end()) continue;
+    Entries& entries = list->second.merged();
+    entries.files = withStar(entries.files, ids, star);
+  }
 }
 
 void DirMemory::move(const Dirkey& source, const Dirkey& destination, const Entries& entries) {

@@ -31,6 +31,7 @@ class DirMemory {
   void apply(const Dirkey& dirkey, const DirPage& page, bool upward);
   /// Each entry from the directory that it names as its parent.
   void remove(const Entries& entries);
+  void star(const FileList& files, bool star);
   /// Entries that the source does not hold are passed over.
   void move(const Dirkey& source, const Dirkey& destination, const Entries& entries);
 

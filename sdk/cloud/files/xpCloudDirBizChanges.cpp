@@ -168,8 +168,10 @@ void xpCloudDirBiz::starFile(const cloud::FileList& files, bool star, ResultBloc
   Logger() << "xpCloudDirBiz::starFile - "
            << "starStatus:" << star << ",fileCount:" << files->size() << std::endl;
   cloud::sendAndApply(kStarCommand, std::move(request), std::move(block),
-                      [=](const cloud::Login& login, const auto&) {
+                      [=, this](const cloud::Login& login, const auto&) {
+                        const Lock lock(mutex_);
                         cloud::fileCache().updateCloudFileList(login, starsOf(files, star), files);
+                        if (login_ == login) memory_.star(files, star);
                       });
 }
 

@@ -90,13 +90,11 @@ inline const QString kNoteUploadSuccessNotification =
 /// A note was deleted.
 inline const QString kNoteDeleteSuccessNotification =
     QStringLiteral("__kNoteDeleteSuccessNotification__");
-/// Cloud files were removed: those of the object, a ZelvarItemList. Without one, lists load anew.
+/// This phone has removed files from the cloud: those of the object, a ZelvarItemList.
 inline const QString kFileRemovedNotification = QStringLiteral("__kFileRemovedNotification__");
-/// A file's local status changed.
+/// A file's name or local status changed. Lists learn of it by kListsChangedNotification.
 inline const QString kFileStatusChangedNotification =
     QStringLiteral("__kFileStatusChangedNotification__");
-/// The service has news of the user's files: as a rule, another device has changed them.
-inline const QString kCloudNewsNotification = QStringLiteral("__kCloudNewsNotification__");
 /// The local file cache was cleared.
 inline const QString kFileCacheClearedNotification =
     QStringLiteral("__kFileCacheClearedNotification__");

@@ -66,8 +66,10 @@ void FeedLoader::didFetchFeeds(bool refresh, const ZelvarFeedList& feeds, bool h
     didReceviedNetworkRespondse_ = true;
     if (refresh) removed_.clear();
   }
+  const bool isShown = feeds == feeds_ && !isAnswerOutdated_;
   feeds_ = feeds;
   hasMore_ = hasMore;
+  if (isShown && finished) return endLoading(hasMore, {});
   buildSections([=, this] {
     if (finished) endLoading(hasMore, {});
   });
@@ -75,7 +77,6 @@ void FeedLoader::didFetchFeeds(bool refresh, const ZelvarFeedList& feeds, bool h
 
 void FeedLoader::didFail(const Error& error) {
   didReceviedNetworkRespondse_ = true;
-  ZVMessageTip::listError(cloudErrorDesc(error, "拉列表失败!"));
   actions::logFailure("拉最近列表失败！ ", error, kModuleRecentFeed);
   buildSections([=, this] { endLoading(hasMore_, error); });
 }

@@ -72,8 +72,14 @@ std::shared_ptr<ZVCollectionViewFlowLayout> ZVFeedDirViewController::makeLayout(
 
 // --- Loading ---
 
+/// The items begin anew with their first page, so whoever has gone on from there keeps the place.
+CloudLists ZVFeedDirViewController::shownLists() const {
+  return hasNextPages_ ? CloudLists() : CloudLists{.kinds = CloudLists::feed};
+}
+
 void ZVFeedDirViewController::beginLoadData(bool refresh) {
   if (std::exchange(loading_, true)) return;
+  hasNextPages_ = !refresh;
   ZVBaseTypeViewController::beginLoadData(refresh);
   const auto answered = [this](const ZelvarItemList& items, bool hasMore, bool finished,
                                ZelvarDataFrom source, const platform::Error& error) {

@@ -17,6 +17,7 @@ class ZVFeedDirViewController final : public ZVBaseTypeViewController {
   void viewWillDisappear(bool animated) override;
 
  private:
+  CloudLists shownLists() const override;
   void showItems(const ZelvarItemList& items, bool hasMore, bool finished);
 
   bool offersSelectAll() const override { return true; }
@@ -31,5 +32,6 @@ class ZVFeedDirViewController final : public ZVBaseTypeViewController {
   const bool isGrid_;
   const bool isNoteList_;
   bool loading_ = false;
+  bool hasNextPages_ = false;
   bool didReceviedNetworkRespondse_ = false;
 };

@@ -33,8 +33,6 @@ constexpr double kSpacing = 2;
 constexpr double kRoomBelowPictures = 20;
 constexpr double kRefreshButtonTop = 70;
 constexpr double kPullDistance = 50;
-/// Changes within this time lead to one reload.
-constexpr double kChangesSeconds = 1.5;
 
 enum Statistic {
   kSearchShown = 30002,
@@ -87,7 +85,9 @@ void ZVFeedListViewController::viewDidLoad() {
                 ZVFeedListFooterSplitView>(*collectionView());
   refreshButton_ = view()->add(std::make_shared<ZVFeedRefreshView>());
   refreshButton_->onTap(weakly([this](ui::Control&) { refreshAction(); }));
-  observeChanges();
+  observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) {
+    if (isVisible() && !loader_->didReceviedNetworkRespondse() && !hasData()) loadingTip_.show();
+  });
 
   const ZelvarFeedList preloaded =
       launch_.takePreloaded ? launch_.takePreloaded() : ZelvarFeedList();
@@ -97,12 +97,6 @@ void ZVFeedListViewController::viewDidLoad() {
     loadingTip_.show();
   }
   startLoad(true);
-}
-
-void ZVFeedListViewController::viewWillAppear(bool animated) {
-  FileActionsViewController::viewWillAppear(animated);
-  if (std::exchange(isViewFirstLoaded_, false)) return;
-  showChanges();
 }
 
 void ZVFeedListViewController::viewWillDisappear(bool animated) {
@@ -132,7 +126,7 @@ void ZVFeedListViewController::showNewest() {
 
 void ZVFeedListViewController::beginLoadData(bool refresh) {
   FileActionsViewController::beginLoadData(refresh);
-  if (refresh) refreshButton_->hideUntilNextCheck();
+  if (refresh) refreshButton_->setHidden(true);
   loader_->fetchFeedData(refresh);
 }
 
@@ -151,8 +145,8 @@ void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>
 
 void ZVFeedListViewController::feedDidEndLoading(bool hasMore, const platform::Error& error) {
   loadingTip_.hide();
-  endLoadData(hasMore, error);
-  if (!error && isOutdated_) planChanges();
+  if (error) tellFailure(error, "拉列表失败!");
+  whenAtRest([=, this] { endLoadData(hasMore, error); });
 }
 
 ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
@@ -160,45 +154,18 @@ ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
   return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_recent.png"), text, {});
 }
 
-// --- Changes ---
-
-void ZVFeedListViewController::observeChanges() {
-  const auto observe = [this](const QString& name, auto handler) {
-    observer_.observe(name, [handler](const auto&) { handler(); });
-  };
-  observe(kZVOverlayWindowWillHidden, [this] {
-    if (isVisible() && !loader_->didReceviedNetworkRespondse() && !hasData()) loadingTip_.show();
-  });
-  observe(kNoteDeleteSuccessNotification, [this] { shouldRefreshAfterViewAppear = true; });
-  const auto outdated = [this] {
-    isOutdated_ = true;
-    planChanges();
-  };
-  // The service writes the titles of the entries, so a deletion leaves them with a wrong number.
-  for (const QString& name :
-       {kCloudTaskFinishedNotification, kNoteUploadSuccessNotification, kFileRemovedNotification}) {
-    observe(name, outdated);
-  }
-  observe(kCloudNetworkStatusChange, [this, outdated] {
-    if (hasLoadFailed() && CloudNetworkUtils::isNetworkEnable()) outdated();
-  });
+bool ZVFeedListViewController::isAtTop() const {
+  return collectionView()->offset().y() <= topIndent - topGuideLength();
 }
 
-void ZVFeedListViewController::planChanges() {
-  if (calls_.isPlanned("changes")) return;
-  calls_.later("changes", kChangesSeconds, [this] {
-    if (isVisible() && isOutdated_) showChanges();
-  });
+/// A check tells of new entries alone, the list also of what has gone.
+void ZVFeedListViewController::askForNews(ZelvarSDK::StatusBlock answered) {
+  isAtTop() ? refreshWhenShown() : FileActionsViewController::askForNews(std::move(answered));
 }
 
-/// A list that is out of date loads by itself, unless the user is reading further down. While it
-/// loads, a check would announce what is on its way; the end of the load looks again.
-void ZVFeedListViewController::showChanges() {
-  if (loader_->isLoadingFeedList()) return;
-  const bool isOutdated = std::exchange(isOutdated_, false);
-  const bool isAtTop = collectionView()->offset().y() <= topIndent - topGuideLength();
-  if (isOutdated && isAtTop) return startLoad(true);
-  refreshButton_->checkForUpdates();
+/// The feed begins anew with its first page, so whoever reads further down is asked first.
+void ZVFeedListViewController::listsDidChange() {
+  isAtTop() ? refreshWhenShown() : refreshButton_->setHidden(false);
 }
 
 void ZVFeedListViewController::refreshAction() {
@@ -330,7 +297,6 @@ void ZVFeedListViewController::searchControllerDidShow() {
 void ZVFeedListViewController::uploadAction(ui::BarItem& sender) {
   const auto added = [this](const ZelvarDirPtr& dir, const platform::Error& error) {
     if (error || !dir) return;
-    isOutdated_ = true;
     routes::open(*this,
                  route::Folder{.dirkey = dir->dirkey(), .name = dir->name(), .inFilesTab = true});
   };

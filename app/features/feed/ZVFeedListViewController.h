@@ -32,7 +32,6 @@ class ZVFeedListViewController final : public FileActionsViewController,
   void showNewest() override;
 
   void viewDidLoad() override;
-  void viewWillAppear(bool animated) override;
   void viewWillDisappear(bool animated) override;
   void viewDidLayoutSubviews() override;
 
@@ -41,11 +40,14 @@ class ZVFeedListViewController final : public FileActionsViewController,
   const ZVFeedModel* feedWrapperAtSection(int section) const;
 
   // Loading
-  void observeChanges();
+  CloudLists shownLists() const override {
+    return {.kinds = CloudLists::feed | CloudLists::sharedFolders};
+  }
+  void askForNews(ZelvarSDK::StatusBlock answered) override;
+  void listsDidChange() override;
+  bool isAtTop() const;
   void feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) override;
   void feedDidEndLoading(bool hasMore, const platform::Error& error) override;
-  void planChanges();
-  void showChanges();
   void refreshAction();
   ZVEmptyView::Ptr makeEmptyView() override;
 
@@ -78,9 +80,6 @@ class ZVFeedListViewController final : public FileActionsViewController,
   const std::shared_ptr<FeedLoader> loader_ = std::make_shared<FeedLoader>(this);
   std::shared_ptr<ZVFeedRefreshView> refreshButton_;
   LoadingTip loadingTip_;
-  bool isViewFirstLoaded_ = true;
-  /// By a change of this phone, or because it could not be read.
-  bool isOutdated_ = false;
   platform::DelayedCalls calls_;
   platform::Observer observer_{this};
 };

@@ -1,15 +1,9 @@
 #include "app/features/feed/ZVFeedRefreshView.h"
 
-#include "app/common/NotificationNames.h"
-#include "app/common/ZVNotification.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/drawing/ImageResize.h"
-#include "base/Process.h"
-#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/view/Fonts.h"
-#include "sdk/cloud/facade/ZelvarSDK.h"
 
 namespace {
 
@@ -31,24 +25,6 @@ ZVFeedRefreshView::ZVFeedRefreshView()
   setBorder(1, kBlue);
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) { networkStatusDidChanged(); });
   networkStatusDidChanged();
-}
-
-void ZVFeedRefreshView::checkForUpdates() {
-  const auto answered = [this, reloads = reloads_](bool nothingNew, uint32_t seconds,
-                                                   const platform::Error&) {
-    if (nothingNew || reloads != reloads_) return;
-    if (seconds > 1) checkInterval_ = seconds;
-    setHidden(false);
-    ZVNotification::postNotificationName(kCloudNewsNotification, nullptr);
-  };
-  base::shared<ZelvarSDK>()->checkFeedList(platform::onMain(weakly(answered)));
-}
-
-void ZVFeedRefreshView::hideUntilNextCheck() {
-  ++reloads_;
-  setHidden(true);
-  calls_.cancel("check");
-  calls_.later("check", checkInterval_, [this] { checkForUpdates(); });
 }
 
 void ZVFeedRefreshView::networkStatusDidChanged() {

@@ -1,16 +1,12 @@
 #include "app/features/files/BrowserListViewController.h"
 
-#include "app/common/NotificationNames.h"
-#include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
-#include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
 
-constexpr double kFollowUploadsSeconds = 1;
 constexpr int kStripSection = 1;  // below that of the search field
 
 void report(int64_t code) {
@@ -24,46 +20,18 @@ BrowserListViewController::BrowserListViewController(BrowserListTraits traits, T
   shouldUseYellowBar = true;
 }
 
-// --- Following the cloud ---
-
-void BrowserListViewController::viewDidLoad() {
-  ZVBaseTypeViewController::viewDidLoad();
-  observer_.observe(kCloudTaskFinishedNotification, [this](const platform::Notification& note) {
-    const auto task = note.value(kTask).value<ZVUploadTaskInfoPtr>();
-    if (task && listsUploadsInto(task->pdirKey().isEmpty() ? task->dirKey() : task->pdirKey())) {
-      followUploads();
-    }
-  });
-  observer_.observe(kCloudNewsNotification, [this](const auto&) { refreshWhenShown(); });
-  // A backup runs for hours, so it never reloads a list under the user's eyes.
-  observer_.observe(ZVAlbumBackupDidFinishedNotification,
-                    [this](const auto&) { shouldRefreshAfterViewAppear = true; });
-}
-
-/// A category comes in pages, so only a load tells whether another device has changed it.
-void BrowserListViewController::viewWillAppear(bool animated) {
-  const bool mayLoad = !isLoading() && !isEditing() && CloudNetworkUtils::isNetworkEnable();
-  if (isCategory_ && mayLoad) shouldRefreshAfterViewAppear = true;
-  ZVBaseTypeViewController::viewWillAppear(animated);
-}
-
-/// One reload serves all uploads that finish within a moment.
-void BrowserListViewController::followUploads() {
-  if (calls_.isPlanned("uploads")) return;
-  calls_.later("uploads", kFollowUploadsSeconds, [this] { refreshWhenShown(); });
-}
-
 // --- Loading ---
 
 void BrowserListViewController::load(ListLoader::Request request) {
   loader_.load(std::move(request),
                weakly([this](ListLoader::Content& content, const ListLoader::Status& status) {
                  didLoad(content, status);
-               }));
+               }),
+               weakly([this] { didReceiveLastAnswer(); }));
 }
 
 void BrowserListViewController::loadCategory(Category category, bool refresh, Arrange arrange) {
-  isCategory_ = true;
+  category_ = category;
   if (!arrange) arrange = ListLoader::sectionsOf<ZelvarFileList>;
   load([=](const ListLoader::Reply& reply) {
     base::shared<ZelvarSDK>()->fetchFileList(
@@ -73,6 +41,10 @@ void BrowserListViewController::loadCategory(Category category, bool refresh, Ar
           reply({more || bool(error), finished, error}, [=] { return arrange(files); });
         });
   });
+}
+
+CloudLists BrowserListViewController::shownLists() const {
+  return category_ ? CloudLists{.kinds = 1U << static_cast<int>(*category_)} : CloudLists();
 }
 
 void BrowserListViewController::didLoad(ListLoader::Content& content,

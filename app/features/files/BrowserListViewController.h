@@ -13,17 +13,14 @@ struct BrowserListTraits {
   int64_t menuCode = 0;
 };
 
-/// The base of the lists of the Files tab: loading, following uploads, the empty view, statistics,
-/// and a strip of controls below the search field. Main thread.
+/// The base of the lists of the Files tab: loading, the empty view, statistics, and a strip of
+/// controls below the search field. Main thread.
 class BrowserListViewController : public ZVBaseTypeViewController {
  public:
   explicit BrowserListViewController(BrowserListTraits traits, TypeListKeys keys = {});
 
   /// Whether its items can be selected.
   virtual bool isEditable() const { return true; }
-
-  void viewDidLoad() override;
-  void viewWillAppear(bool animated) override;
 
  protected:
   /// The SDK's numbers.
@@ -35,8 +32,7 @@ class BrowserListViewController : public ZVBaseTypeViewController {
   /// `arrange` runs off the main thread; without it the files are one section.
   void loadCategory(Category category, bool refresh, Arrange arrange = {});
   virtual void didLoad(ListLoader::Content& content, const ListLoader::Status& status);
-  /// Whether a file that was uploaded into this folder may belong in the list.
-  virtual bool listsUploadsInto(const QByteArray& /*dirkey*/) const { return true; }
+  CloudLists shownLists() const override;
   /// For constructors. The strip keeps its height.
   void setTopStrip(ui::CellPtr strip);
   void reportTap() const;
@@ -49,13 +45,9 @@ class BrowserListViewController : public ZVBaseTypeViewController {
                              ui::IndexPath path) override;
 
  private:
-  void followUploads();
-
   const BrowserListTraits traits_;
   ListLoader loader_;
-  bool isCategory_ = false;
+  std::optional<Category> category_;
   ui::CellPtr topStrip_;
   double topStripHeight_ = 0;
-  platform::DelayedCalls calls_;
-  platform::Observer observer_{this};
 };

@@ -93,7 +93,7 @@ void ZVPreviewBaseFileViewController::starAction() {
     if (file == currentFile_) fetchStarState();  // perhaps only the answer is lost
   });
   ZVUIAddStarFileAction::starFile({file}, stars, [=](const Error& error) {
-    if (!error) return actions::postFileStatusChanged();
+    if (!error) return;
     file->setIsStared(!stars);
     showOld();
   });

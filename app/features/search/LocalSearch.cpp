@@ -11,18 +11,29 @@ namespace {
 constexpr uint32_t kFirstRows = 200;  // of each kind
 constexpr uint32_t kAllRows = UINT32_MAX;
 constexpr double kRestSeconds = 0.6;
+constexpr double kChangesSeconds = 1;
 
 }  // namespace
 
+LocalSearch::LocalSearch(Found found) : found_(std::move(found)) {
+  observer_.observe(kListsChangedNotification, [this](const auto&) {
+    if (changes_.isPlanned("search")) return;
+    changes_.later("search", kChangesSeconds, [this] { searchAgain(); });
+  });
+}
+
 void LocalSearch::refresh() {
   const ZelvarDirPtr root = rootZelvarDir();
-  if (!root) return;
-  const auto searchAgain = platform::onMain(weakly([this] { search(text_); }));
-  base::shared<ZelvarSDK>()->fetchDirFileListRecursively(
-      root->dirkey(), [searchAgain](const QByteArray&, const ZelvarDirList&, const ZelvarFileList&,
-                                    bool finished, ZelvarDataFrom, const platform::Error&) {
-        if (finished) searchAgain();
-      });
+  if (root) base::shared<ZelvarSDK>()->fetchDirFileListRecursively(root->dirkey(), {});
+}
+
+/// Whole: a list that is read must not become short for a moment.
+void LocalSearch::searchAgain() {
+  if (isRunning_) {
+    isOutdated_ = true;
+  } else if (!text_.isEmpty()) {
+    query(kAllRows);
+  }
 }
 
 void LocalSearch::search(const QString& text) {

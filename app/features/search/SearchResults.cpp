@@ -11,6 +11,17 @@
 
 using platform::Error;
 
+namespace {
+
+bool showsTheSame(const ListItem& one, const ListItem& other) {
+  const auto name = [](const ListItem& item) {
+    return static_cast<const ZelvarItem*>(item.model())->name();
+  };
+  return one == other && name(one) == name(other);
+}
+
+}  // namespace
+
 SearchResults::SearchResults(PlaceSearch placeSearch, Changed changed)
     : placeSearch_(std::move(placeSearch)),
       changed_(std::move(changed)),
@@ -66,8 +77,11 @@ void SearchResults::setDiskFileSections(ListSection items, const Error& error) {
   } else {
     platform::logInfo(kModuleNone, QString("searchFromDB %1").arg(items.size()));
   }
-  searchingFile_ = false;
-  sectionObjects_[kByName] = std::move(items);
+  // A reload without need would cancel a tap.
+  ListSection& shown = sectionObjects_[kByName];
+  if (!std::exchange(searchingFile_, false) && std::ranges::equal(shown, items, showsTheSame))
+    return;
+  shown = std::move(items);
   changed_(Change::any);
 }
 

@@ -99,9 +99,6 @@ void ZVSearchResultViewController::viewDidLoad() {
     cover->setResizing(ui::kFills);
   }
   observer_.observe(kFileRemovedNotification, [this](const auto& note) { fileListChange(note); });
-  observer_.observe(kNoteUploadSuccessNotification, [this](const platform::Notification& notice) {
-    if (const auto saved = notice.object.as<ZelvarNote>()) noteIsSaved(*saved);
-  });
 }
 
 /// Also after a result was open, where files and folders may have been renamed, and photos may have
@@ -185,15 +182,6 @@ void ZVSearchResultViewController::fileListChange(const platform::Notification& 
   std::erase_if(previewItems_, std::bind_front(&ItemSet::contains, &gone));
   results_->removeItems(gone);
   previewedPhotos_ = items(SearchResults::kByContent).size();
-}
-
-/// Its editor has a record of its own.
-void ZVSearchResultViewController::noteIsSaved(const ZelvarNote& saved) {
-  for (const ListItem& item : items(SearchResults::kByName)) {
-    const auto found = item.as<ZelvarNote>();
-    if (found && found->fid() == saved.fid()) found->setName(saved.name());
-  }
-  collectionView_->reload();
 }
 
 int ZVSearchResultViewController::numberOfItemsInSection(ui::CollectionView&, int section) {

@@ -7,7 +7,6 @@
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/lists/CollectionView.h"
 #include "platform/ui/pages/SearchController.h"
-#include "sdk/cloud/model/ModelTypes.h"
 
 class FolderPaths;
 class ZVEmptyView;
@@ -50,7 +49,6 @@ class ZVSearchResultViewController final : public ui::ViewController,
   // The grid
   void resultsDidChange(SearchResults::Change change);
   void fileListChange(const platform::Notification& note);
-  void noteIsSaved(const ZelvarNote& saved);
   int numberOfSections(ui::CollectionView&) override { return SearchResults::kSectionCount; }
   int numberOfItemsInSection(ui::CollectionView&, int section) override;
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;

@@ -27,6 +27,7 @@ class ZVFavouriteViewController final : public ZVBaseTypeViewController,
   void didReceive(Source& source, ListSection items, bool finished, const platform::Error& error);
   bool isLoading() const { return starFiles_.isLoading || starNotes_.isLoading; }
 
+  CloudLists shownLists() const override { return {.kinds = CloudLists::favourites}; }
   ItemOrder lastViewOrder() const override { return ItemOrder::newestStarFirst; }
   int64_t listCellActionMenus() const override { return kListActionNone; }
   ZVEmptyView::Ptr makeEmptyView() override;

@@ -57,12 +57,6 @@ void SharedListViewController::tabBarControllerDidAgainSelected() {
   delayed_.later("refresh", kScrollSeconds, [&list] { beginTopRefreshing(list); });
 }
 
-/// A covered page waits: it may show a folder that the user has just left for good.
-void SharedListViewController::fileListChange(const platform::Notification& note) {
-  if (isVisible()) return ZVBaseTypeViewController::fileListChange(note);
-  shouldRefreshAfterViewAppear = true;
-}
-
 // --- Rows ---
 
 ZVEmptyView::Ptr SharedListViewController::makeEmptyView() {

@@ -29,7 +29,6 @@ class SharedListViewController : public ZVBaseTypeViewController, public TabPage
   virtual void didSelectAction() = 0;
   virtual void didSelectItem(ui::IndexPath path) = 0;
 
-  void fileListChange(const platform::Notification& note) override;
   ZVEmptyView::Ptr makeEmptyView() override;
   ListViewClass listCellClass() const override;
   int64_t listCellActionMenus() const override { return kListActionNone; }

@@ -46,6 +46,5 @@ void ZVCreateDirectoryViewController::didCreate(const ZelvarDirPtr& dir,
   if (error) return actions::showFailure(error, "共享目录创建失败");
   requestName_ = ZelvarSDK::newRequestName();
   ZVMessageTip::hide(true);
-  actions::reloadLists();
   ui::push<ZVInviteFriendsViewController>(*this, dir);
 }

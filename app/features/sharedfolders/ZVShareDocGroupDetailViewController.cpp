@@ -42,8 +42,6 @@ constexpr int64_t kTouchRename = 38011;
 constexpr int64_t kTouchDelete = 38012;
 
 constexpr double kAfterDeleteSeconds = 0.4;
-constexpr double kAfterRenameSeconds = 0.5;
-constexpr double kAfterAddingSeconds = 3;
 constexpr const char* kSavedItemKey = "SelectedZelvarFile";
 
 }  // namespace
@@ -66,15 +64,13 @@ void GroupPage::viewDidLoad() {
     ui::push<ZVShareDocGroupMemberViewController>(*this, currentDir_, rootDir_);
   });
   navigationItem()->setRightItem(ui::BarItem::image(ui::Image::named("ic_share"), showMembers));
-  observer_.observe(kCloudTaskFinishedNotification, [this](const platform::Notification& note) {
-    const auto task = note.value(kTask).value<ZVUploadTaskInfoPtr>();
-    if (task && task->uploadChannel() == ZVUploadChannel::shareAlbum) delayBeginLoadData();
-  });
-  observer_.observe(kZVShareDocGroupsRefreshNotification,
-                    [this](const platform::Notification& note) {
-                      if (const auto news = note.object.as<ZelvarDirList>()) showNewsOf(*news);
-                    });
   if (!toShare_.isEmpty()) shareWithFiles(std::exchange(toShare_, {}), {}, {});
+}
+
+/// The page of the members may have given it a new name.
+void GroupPage::viewWillAppear(bool animated) {
+  SharedListViewController::viewWillAppear(animated);
+  setTitle(currentDir_->name());
 }
 
 // --- The list ---
@@ -82,6 +78,7 @@ void GroupPage::viewDidLoad() {
 void GroupPage::beginLoadData(bool refresh) {
   SharedListViewController::beginLoadData(refresh);
   setTitle(currentDir_->name());
+  fetchName();
   const auto& manager = ZVShareDocGroupsManager::sharedInstance();
   if (manager->needShowRedPoint(*rootDir_)) manager->hasReadShareDocDir(rootDir_);
   const auto answered = [this, load = ++newestLoad_](const ZelvarFileList& files,
@@ -90,7 +87,7 @@ void GroupPage::beginLoadData(bool refresh) {
     if (load != newestLoad_) return;
     if (!error) return showListing(files, dirs, finished);
     if (ZelvarErrorMessage::isGone(error)) showInterimSections({});
-    ZVMessageTip::listError(cloudErrorDesc(error, "拉取列表失败!"));
+    tellFailure(error, "拉取列表失败!");
     endLoadData(false, error);
   };
   sdk().fetchShareAlbumFileList(currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
@@ -111,12 +108,38 @@ void GroupPage::showListing(const ZelvarFileList& files, const ZelvarDirList& di
   show(std::move(sections), finished);
 }
 
-void GroupPage::showNewsOf(const ZelvarDirList& changed) {
-  const auto isOurs = [this](const ZelvarDirPtr& dir) { return dir->isEqual(*rootDir_); };
-  const auto news = std::ranges::find_if(changed, isOurs);
-  if (news == changed.end()) return;
-  rootDir_->setName((*news)->name());
-  isVisible() ? startLoad(true) : void(shouldRefreshAfterViewAppear = true);
+/// Any change by a member is news of the shared folder, also a new name of the folder shown.
+CloudLists GroupPage::shownLists() const {
+  return {.kinds = CloudLists::sharedFolders, .folders = {currentDir_->dirkey().toStdString()}};
+}
+
+void GroupPage::askForNews(ZelvarSDK::StatusBlock answered) {
+  sdk().refresh({.kinds = CloudLists::sharedFolders}, {});
+  sdk().fetchShareAlbumFileList(
+      currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
+      [answered](const auto&, const auto&, bool finished, const Error& error) {
+        if (finished) answered(error);
+      });
+}
+
+/// Only the list in which the folder stands knows its name.
+void GroupPage::fetchName() {
+  const auto named = platform::onMain(weakly([this](const ZelvarDirList& dirs) {
+    const auto own =
+        std::ranges::find_if(dirs, [this](const auto& dir) { return dir->isEqual(*currentDir_); });
+    if (own == dirs.end()) return;
+    currentDir_->setName((*own)->name());
+    setTitle(currentDir_->name());
+  }));
+  if (currentDir_->isEqual(*rootDir_)) {
+    return sdk().fetchShareAlbum(rootDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
+                                 [named](const ZelvarDirPtr& dir, bool, const Error&) {
+                                   if (dir) named(ZelvarDirList{dir});
+                                 });
+  }
+  sdk().fetchShareAlbumFileList(
+      currentDir_->pdirkey(), ownerUin(), rootDir_->dirkey(),
+      [named](const auto&, const ZelvarDirList& dirs, bool, const Error&) { named(dirs); });
 }
 
 void GroupPage::didSelectItem(ui::IndexPath path) {
@@ -214,7 +237,6 @@ void GroupPage::renameAction(const ZelvarItemPtr& item) {
     if (!success) return;
     item->setName(name);
     if (const auto preview = containerViewController_.lock()) preview->reloadData();
-    delayed_.later("renamed", kAfterRenameSeconds, [this] { startLoad(true); });
   });
   ZVUIRenameFileAction::executeInViewController(*this, item, rootDir_, ended);
 }
@@ -229,7 +251,6 @@ void GroupPage::sendDelete(const ZelvarItemPtr& item) {
   ZVMessageTip::loading();
   const auto showRest = weakly([this] {
     delayed_.later("deleted", kAfterDeleteSeconds, [this] {
-      startLoad(true);
       ui::NavigationController* const stack = navigationController();
       if (stack && !containerViewController_.expired()) stack->popTo(this, true);
     });
@@ -277,12 +298,8 @@ void GroupPage::shareWithFiles(const OwnItems& items, const ZVAssetInfoList& loc
 }
 
 void GroupPage::copyIn(const OwnItems& items) {
-  const auto refresh = weakly([this] {
-    startLoad(true);
-    delayBeginLoadData();  // a service may still be copying
-  });
-  const auto answered = [refresh](const Error& error) {
-    error ? actions::showFailure(error, "转存失败!") : refresh();
+  const auto answered = [](const Error& error) {
+    if (error) actions::showFailure(error, "转存失败!");
   };
   sdk().copyShareAlbumDirFileFromZelvar(items.dirs, items.files, items.srcDirkey,
                                         currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
@@ -292,10 +309,4 @@ void GroupPage::copyIn(const OwnItems& items) {
 void GroupPage::closeChooser() {
   const auto stack = std::exchange(chooser_, {}).lock();
   if (stack && stack->presenting()) stack->leave(true);
-}
-
-/// A burst of additions causes one refresh.
-void GroupPage::delayBeginLoadData() {
-  delayed_.cancel("added");
-  delayed_.later("added", kAfterAddingSeconds, [this] { tabBarControllerDidAgainSelected(); });
 }

@@ -14,14 +14,16 @@ class ZVShareDocGroupDetailViewController final : public SharedListViewControlle
 
   void beginLoadData(bool refresh) override;
   void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
 
  private:
   using ItemAction = void (ZVShareDocGroupDetailViewController::*)(const ZelvarItemPtr&);
 
   uint64_t ownerUin() const { return sharedfolders::ownerUinOf(*rootDir_); }
   void showListing(const ZelvarFileList& files, const ZelvarDirList& dirs, bool finished);
-  /// Another member has changed something in these shared folders.
-  void showNewsOf(const ZelvarDirList& changed);
+  CloudLists shownLists() const override;
+  void askForNews(ZelvarSDK::StatusBlock answered) override;
+  void fetchName();
   void didSelectItem(ui::IndexPath path) override;
 
   // Actions on one item, from its row's menu or the preview's tool bar
@@ -42,7 +44,6 @@ class ZVShareDocGroupDetailViewController final : public SharedListViewControlle
                       ZVUploadQuality quality) override;
   void copyIn(const sharedfolders::OwnItems& items);
   void closeChooser();
-  void delayBeginLoadData();
 
   const ZelvarDirPtr currentDir_;
   const ZelvarDirPtr rootDir_;
@@ -50,5 +51,4 @@ class ZVShareDocGroupDetailViewController final : public SharedListViewControlle
   uint64_t newestLoad_ = 0;
   std::weak_ptr<ZVContainerViewController> containerViewController_;
   std::weak_ptr<ui::ViewController> chooser_;
-  platform::Observer observer_{this};
 };

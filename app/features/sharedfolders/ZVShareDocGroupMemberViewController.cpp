@@ -70,11 +70,10 @@ void MemberPage::viewDidLoad() {
   tableView().setHeaderView(makeHeaderView());
   showMembers();
   loadMembers();
-  observer_.observe(kZVShareDocGroupsRefreshNotification,
-                    [this](const platform::Notification& note) {
-                      if (note.object.as<ZelvarDirList>()) loadMembers();
-                    });
-  observer_.observe(kFileRemovedNotification, [this](const auto&) { tableView().reload(); });
+  observer_.observe(kListsChangedNotification, [this](const platform::Notification& note) {
+    if (note.object.as<CloudLists>()->kinds & CloudLists::sharedFolders) loadMembers();
+  });
+  observer_.observe(kCloudChangedNotification, [this](const auto&) { loadMembers(); });
 }
 
 void MemberPage::viewWillAppear(bool) {
@@ -256,10 +255,8 @@ void MemberPage::leaveForGood() {
       return actions::showFailure(error, "删除失败!");
     }
     ZVMessageTip::success(self->leaveTitle() + "成功");
-    platform::Queue::main().after(kReturnSeconds, [stack, folder] {
-      returnToList(*stack, folder);
-      actions::reloadLists();
-    });
+    platform::Queue::main().after(kReturnSeconds,
+                                  [stack, folder] { returnToList(*stack, folder); });
   };
   const auto answered = platform::onMain(ended);
   if (!isOwnerDir()) return sdk().leaveShareAlbum(rootDir_->dirkey(), answered);

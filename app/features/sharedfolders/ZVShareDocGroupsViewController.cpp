@@ -133,22 +133,14 @@ GroupsPage::ZVShareDocGroupsViewController(OwnItems toShare)
 
 void GroupsPage::viewDidLoad() {
   SharedListViewController::viewDidLoad();
+  // The dots are the phone's own.
   observer_.observe(kZVShareDocGroupsRefreshNotification,
-                    [this](const platform::Notification& note) {
-                      if (const auto fresh = note.object.as<ZelvarDirList>())
-                        replaceFolders(*fresh);
-                      reloadThumbData();
-                    });
+                    [this](const auto&) { reloadThumbData(); });
 }
 
 void GroupsPage::viewWillDisappear(bool animated) {
   SharedListViewController::viewWillDisappear(animated);
   manager().hasReadTopThumb();
-}
-
-void GroupsPage::viewDidDisappear(bool animated) {
-  SharedListViewController::viewDidDisappear(animated);
-  shouldRefreshAfterViewAppear = true;
 }
 
 void GroupsPage::beginLoadData(bool refresh) {
@@ -158,13 +150,6 @@ void GroupsPage::beginLoadData(bool refresh) {
         if (error) return endLoadData(true, error);
         show({actionSection(), ListSection(dirs.begin(), dirs.end())}, finished);
       })));
-}
-
-void GroupsPage::replaceFolders(const ZelvarDirList& fresh) {
-  if (!hasData()) return;
-  editSections([&](ListSections& sections) {
-    for (const ListItem dir : fresh) std::ranges::replace(sections.back(), dir, dir);
-  });
 }
 
 ui::CellPtr GroupsPage::cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) {

@@ -22,15 +22,14 @@ class ZVShareDocGroupsViewController final : public SharedListViewController,
   void beginLoadData(bool refresh) override;
   void viewDidLoad() override;
   void viewWillDisappear(bool animated) override;
-  void viewDidDisappear(bool animated) override;
 
  private:
+  CloudLists shownLists() const override { return {.kinds = CloudLists::sharedFolders}; }
   void didSelectAction() override;
   void didSelectItem(ui::IndexPath path) override;
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
 
   static void join(const QVariantMap& params, ui::ViewController* (*topPage)());
-  void replaceFolders(const ZelvarDirList& fresh);
   void askToShareInto(const ZelvarDirPtr& dir);
   void open(const ZelvarDirPtr& dir);
 

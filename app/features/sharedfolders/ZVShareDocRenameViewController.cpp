@@ -38,10 +38,7 @@ void ZVShareDocRenameViewController::save() {
     if (error) return actions::showFailure(error, "重命名失败!");
     ZVMessageTip::success("修改成功");
     dir->setName(renamed->name());
-    platform::Queue::main().after(kCloseSeconds, [leave] {
-      actions::reloadLists();
-      leave();
-    });
+    platform::Queue::main().after(kCloseSeconds, [leave] { leave(); });
   };
   sdk().renameShareDirDir(currentDir_, renamed, ownerUinOf(*rootDir_), rootDir_->dirkey(),
                           platform::onMain(answered));

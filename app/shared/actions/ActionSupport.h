@@ -20,13 +20,7 @@ QList<std::shared_ptr<T>> itemsOf(const ZelvarItemList& items) {
   return found;
 }
 
-/// Makes every list of files load anew: at once when it is shown, else when it is next.
-void postFileStatusChanged();
-/// Makes every list of files load anew at once, as when something was created or renamed.
-void reloadLists();
-
-/// Ends an action that has failed: tells the reason, and posts the above. The service may have done
-/// it all the same, when only the answer was lost.
+/// Tells why an action has failed.
 void showFailure(const platform::Error& error, const QString& fallback);
 
 void logFailure(const QString& text, const platform::Error& error,

@@ -10,12 +10,11 @@
 
 namespace {
 
-void announceFolderIn(const QByteArray& pdirkey) {
-  // The cache learns of a folder, and so of its path, only from its parent's listing. That answers
-  // from memory before it returns, which takes long in a large folder.
+/// The cache learns of a folder, and so of its path, only from its parent's listing. That merges
+/// what has come since, which takes long in a large folder.
+void listAgain(const QByteArray& dirkey) {
   platform::Queue::global().async(
-      [pdirkey] { base::shared<ZelvarSDK>()->fetchDirFileList(pdirkey, {}); });
-  actions::postFileStatusChanged();
+      [key = dirkey.toStdString()] { base::shared<ZelvarSDK>()->refresh({.folders = {key}}, {}); });
 }
 
 /// Comes back with the typed text when the cloud does not allow such a name.
@@ -31,7 +30,7 @@ void askForName(const QByteArray& pdirkey, ui::ViewController& page, const QStri
       if (error) actions::showFailure(error, "文件夹创建失败");
       if (error.code == ZelvarErrorCode::badName) askAgain(name);
       if (dir) dir->setPdirkey(pdirkey);
-      if (!error) announceFolderIn(pdirkey);
+      if (!error) listAgain(pdirkey);
       if (completion) completion(dir, error);
     };
     ZVMessageTip::loading("正在新建文件夹");

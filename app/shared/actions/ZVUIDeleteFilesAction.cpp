@@ -104,10 +104,6 @@ void batchDeleteItems(const ZelvarItemList& items, const actions::Completion& co
     if (!deleted->isEmpty()) {
       ZVNotification::postNotificationName(kFileRemovedNotification, deleted);
     }
-    // No list knows which files a folder held, or which ones went before an error.
-    if (result.firstError || std::ranges::any_of(items, &ZelvarItem::isDir)) {
-      actions::postFileStatusChanged();
-    }
     if (completion) completion(result.firstError);
   });
 }

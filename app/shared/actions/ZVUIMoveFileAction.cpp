@@ -50,7 +50,6 @@ void ZVUIMoveFileAction::moveItems(const ZelvarItemList& items, const QByteArray
     } else {
       ZVMessageTip::success("移动成功");
     }
-    actions::postFileStatusChanged();  // also after an error: earlier batches may have moved
     if (completion) completion(result.firstError);
   };
   BatchedRun::start(requests, "移动文件失败：", finished);

@@ -1,6 +1,8 @@
 #include "app/shared/actions/ZVUIRenameFileAction.h"
 
 #include "app/common/LogModules.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/actions/NamePrompt.h"
@@ -59,12 +61,12 @@ void Renaming::attempt(const QString& typed) {
   if (name.toLower() == item->name().toLower()) return fail(typed, "与原文件名相同");
   ZVMessageTip::loading();
   send(name, platform::onMain([=, this, self = shared_from_this()](const platform::Error& error) {
-         actions::postFileStatusChanged();  // also after an error: perhaps only the answer is lost
          const char* fallback = root || item->isDir() ? "重命名失败" : "文件重命名失败";
          if (ZelvarErrorMessage::isGone(error))
            return giveUp(name, cloudErrorDesc(error, fallback));
          if (error) return fail(typed, cloudErrorDesc(error, fallback));
          ZVMessageTip::success("重命名成功");
+         ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
          if (afterExecution) afterExecution(true, name);
        }));
 }

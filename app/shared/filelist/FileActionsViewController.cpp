@@ -109,8 +109,9 @@ void FileActionsViewController::renameItemAction() {
   const ZelvarItemList items = selectedItems();
   ZVUIRenameFileAction::executeInViewController(*this, items.value(items.size() - 1),
                                                 weakly([this](bool success, const QString&) {
-                                                  if (success) quitParentViewControllerEditMode();
-                                                  refreshIfPostponed();
+                                                  // The item may have gone, though it is selected.
+                                                  if (!success) return startLoad(true);
+                                                  quitParentViewControllerEditMode();
                                                 }));
 }
 
@@ -125,11 +126,11 @@ void FileActionsViewController::favoriteItemAction() {
   quitParentViewControllerEditMode();
   reloadThumbData();
 
-  const auto reload = weakly([this] { refreshIfPostponed(); });
+  const auto showOld = weakly([this] { reloadThumbData(); });
   ZVUIAddStarFileAction::starFile(files, stars, [=](const platform::Error& error) {
     if (!error) return;
     for (const ZelvarFilePtr& file : marked) file->setIsStared(!stars);
-    reload();
+    showOld();
   });
 }
 
@@ -156,9 +157,7 @@ void FileActionsViewController::didConfirmChoose(UploadChooseDirectoryViewContro
   selectedSet().clear();
   chooser.setConfirmButtonUserEnabled(false);
   const auto choosers = ui::strong(chooser.navigationController());
-  const auto reload = weakly([this] { refreshIfPostponed(); });
   const auto moved = [=](const platform::Error&) {
-    reload();
     if (choosers->presenting()) choosers->leave(true);
   };
   ZVUIMoveFileAction::moveItems(items, items.first()->pdirkey(), dir->dirkey(), moved);

@@ -20,8 +20,6 @@ class ListLoader {
     /// The last answer of its request.
     bool finished = true;
     platform::Error error = {};
-    /// Nobody has asked for this load. Its error would seem to be about what the user did last.
-    bool isQuiet = false;
   };
   /// Any thread, any number of times. `build` is not called for an error or a dropped answer.
   using Reply = std::function<void(Status status, std::function<Content()> build)>;
@@ -30,7 +28,9 @@ class ListLoader {
   /// Called on the main queue.
   using Show = std::function<void(Content& content, const Status& status)>;
 
-  void load(Request request, Show show);
+  /// `answered` is called on the main queue as soon as the last answer is there: what it holds is
+  /// shown later, since long lists take their time.
+  void load(Request request, Show show, std::function<void()> answered = {});
 
   /// One section for each of the lists that is not empty.
   template <class... Lists>

@@ -1,7 +1,6 @@
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudDeviceManager.h"
@@ -15,7 +14,6 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/events/Application.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
@@ -25,9 +23,6 @@
 namespace {
 
 constexpr size_t kMostSortedInline = 2'000;  // a few milliseconds
-/// As often as the service wants to be asked for news of the feed.
-constexpr double kFollowSeconds = 60;
-constexpr double kAfterFailureSeconds = 5;
 
 size_t countOf(const ListSections& sections) {
   size_t count = 0;
@@ -37,16 +32,6 @@ size_t countOf(const ListSections& sections) {
 
 void sortSections(ListSections& sections, ItemOrder order) {
   for (ListSection& items : sections) sortItems(items, order);
-}
-
-/// Whether the list shows these very records, in any order.
-bool areOf(const ListSection& list, const ZelvarDirList& dirs, const ZelvarFileList& files) {
-  if (std::ssize(list) != dirs.size() + files.size()) return false;
-  std::unordered_set<const platform::Model*> shown;
-  shown.reserve(list.size());
-  for (const ListItem& item : list) shown.insert(item.model());
-  const auto isShown = [&](const auto& record) { return shown.contains(record.get()); };
-  return std::ranges::all_of(dirs, isShown) && std::ranges::all_of(files, isShown);
 }
 
 template <class Setting>
@@ -92,10 +77,7 @@ void ZVBaseTypeViewController::viewDidLoad() {
 void ZVBaseTypeViewController::registerNotification() {
   observer_.observe(kFileCacheClearedNotification, [this](const auto&) { startLoad(true); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
-    if (CloudNetworkUtils::isNetworkEnable()) {
-      if (hasLoadFailed()) loadAgain();
-      return ZVMessageTip::hide(true);
-    }
+    if (CloudNetworkUtils::isNetworkEnable()) return ZVMessageTip::hide(true);
     const auto header = refreshView(*collectionView());
     if ((header && header->isRefreshing()) || isBottomRefreshing()) {
       ZVMessageTip::tip("网络未连接，请检查网络后再试");
@@ -103,59 +85,12 @@ void ZVBaseTypeViewController::registerNotification() {
   });
 }
 
-/// One that can't be loaded waits: its own failure may be what is posted.
-void ZVBaseTypeViewController::fileStatusChange(const platform::Notification& note) {
-  hasLoadFailed() ? FileActionsViewController::fileStatusChange(note) : refreshWhenShown();
-}
-
-/// A list that has its first pages goes on with the next one.
-void ZVBaseTypeViewController::loadAgain() {
-  const bool lacksNextPage = hasData() && hasMore() && view()->window();
-  lacksNextPage ? startLoad(false) : refreshWhenShown();
-}
-
 /// Another screen with the same keys may have changed the settings.
 void ZVBaseTypeViewController::viewWillAppear(bool animated) {
   FileActionsViewController::viewWillAppear(animated);
-  follower_.repeat(
-      kFollowSeconds, [this] { follow(); }, platform::Timer::First::atOnce);
   if ((tabHost() ? parent() : this)->isMovingToParent()) return;
   if (!aToZSortDisabled_) setOrder(lastViewOrder());
   setViewType(lastViewType());
-}
-
-void ZVBaseTypeViewController::viewWillDisappear(bool animated) {
-  FileActionsViewController::viewWillDisappear(animated);
-  follower_.cancel();
-  afterFailure_.cancel();
-}
-
-void ZVBaseTypeViewController::follow() {
-  using platform::Application;
-  const bool isLookedAt = Application::shared()->state() != Application::State::background;
-  if (isLookedAt && !isLoading() && !isEditing()) followChanges();
-}
-
-/// What cut the connection may be over in a moment, and the list would be out of date for a minute.
-void ZVBaseTypeViewController::endLoadData(bool hasMore, const platform::Error& error) {
-  FileActionsViewController::endLoadData(hasMore, error);
-  if (error && follower_.isActive()) {
-    afterFailure_.once(kAfterFailureSeconds, [this] { follow(); });
-  }
-}
-
-void ZVBaseTypeViewController::reloadIfChanged(std::function<void(const WholeList& answer)> fetch) {
-  const auto changed = platform::onMain(weakly([this] { refreshWhenShown(); }));
-  platform::Queue::global().async(
-      [fetch = std::move(fetch), shown = itemArray(), hasFailed = hasLoadFailed(), changed] {
-        fetch([=](const ZelvarDirList& dirs, const ZelvarFileList& files,
-                  const platform::Error& error) {
-          // That a folder has gone is told once.
-          const bool isNews = error ? ZelvarErrorMessage::isGone(error) && !hasFailed
-                                    : hasFailed || !areOf(shown, dirs, files);
-          if (isNews) changed();
-        });
-      });
 }
 
 /// A tab fills its host, so the same bars cover it.
@@ -264,12 +199,16 @@ void ZVBaseTypeViewController::sortSectionArray() {
 
 void ZVBaseTypeViewController::showSections(ListSections sections, std::vector<ListHeader> headers,
                                             bool hasMore) {
-  sortAndSet(std::move(sections), std::move(headers), [=, this] { endLoadData(hasMore, {}); });
+  whenAtRest([=, this, sections = std::move(sections), headers = std::move(headers)]() mutable {
+    sortAndSet(std::move(sections), std::move(headers), [=, this] { endLoadData(hasMore, {}); });
+  });
 }
 
 void ZVBaseTypeViewController::showInterimSections(ListSections sections,
                                                    std::vector<ListHeader> headers) {
-  sortAndSet(std::move(sections), std::move(headers), [this] { reloadThumbData(); });
+  whenAtRest([this, sections = std::move(sections), headers = std::move(headers)]() mutable {
+    sortAndSet(std::move(sections), std::move(headers), [this] { reloadThumbData(); });
+  });
 }
 
 void ZVBaseTypeViewController::sortAndSet(ListSections sections, std::vector<ListHeader> headers,

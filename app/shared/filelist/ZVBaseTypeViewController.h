@@ -3,7 +3,6 @@
 #include "app/common/items/ItemOrder.h"
 #include "app/shared/filelist/FileActionsViewController.h"
 #include "app/shared/filelist/TypeListViews.h"
-#include "platform/foundation/queues/Timer.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// The numbers are stored.
@@ -50,20 +49,9 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   XKActivityIndicatorView* titleLoadingView() const override;
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
-  void viewWillDisappear(bool animated) override;
   void viewWillLayoutSubviews() override;
-  void endLoadData(bool hasMore, const platform::Error& error) override;
 
  protected:
-  /// Another device may have changed what the list shows. Called when it appears, then each minute
-  /// and soon after a failed load, while somebody may look at it and nothing is loaded or selected.
-  virtual void followChanges() {}
-  /// Takes all that belongs into the list, or why that cannot be told. Any thread.
-  using WholeList = std::function<void(const ZelvarDirList& dirs, const ZelvarFileList& files,
-                                       const platform::Error& error)>;
-  /// Loads anew only if the cloud holds something else than what is shown: that may be 100,000
-  /// files, and a row may be swiped open. `fetch` runs off the main thread and answers once.
-  void reloadIfChanged(std::function<void(const WholeList& answer)> fetch);
   virtual ListViewClass listCellClass() const {
     return ListViewClass::of<ZVBaseListCollectionViewCell>();
   }
@@ -91,7 +79,6 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   std::shared_ptr<ZVCollectionViewFlowLayout> makeLayout() const override;
   void makeToolBarItems() override;
   bool offersMore(size_t, bool hasNote) const override { return !hasNote; }
-  void fileStatusChange(const platform::Notification& note) override;
   void didPressedListActionView(ZVBaseListActionView& view, int64_t menuItem) override;
   using FileActionsViewController::cellForItemAtIndexPath;
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
@@ -104,8 +91,6 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
 
   ListViewType lastViewType() const;
   void registerNotification();
-  void follow();
-  void loadAgain();
   void keepPlace(const std::function<void()>& change);
   SortState sortState() const { return {sectionsVersion(), order_}; }
   void sortSectionArray();
@@ -123,7 +108,5 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
       std::make_shared<std::atomic<uint64_t>>();
   std::shared_ptr<ZVBaseListActionView> actionView_;
   std::shared_ptr<ui::BarItem> usualLeftItem_;
-  platform::Timer follower_;
-  platform::Timer afterFailure_;
   platform::Observer observer_{this};
 };

@@ -178,9 +178,7 @@ void ZVShareObject::fetchShareLink(const ZelvarItemList& items, LinkCompletion c
       platform::logError(kModuleNone,
                          QString("获取分享链接失败：%1 %2").arg(error.domain).arg(error.code));
     }
-    if (ZelvarErrorMessage::isGone(error)) {
-      ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
-    }
+    if (ZelvarErrorMessage::isGone(error)) base::shared<ZelvarSDK>()->cloudChanged();
     answer(link, error);
   });
 }

@@ -302,12 +302,13 @@ TEST_F(FeedTest, AFailureDoesNotPassForTheEndOfTheList) {
   EXPECT_TRUE(driver.sees("15个最近动态")) << "no network, with all in the cache";
 }
 
-TEST_F(FeedTest, TheButtonAnnouncesAChangeOnTheServiceAndReloadsOnce) {
-  addFiles({"a.txt"});
+TEST_F(FeedTest, TheButtonAnnouncesNewEntriesToWhoeverReadsFurtherDownAndReloadsOnce) {
+  addEntries(8);
   open();
+  scrollToEnd();
   addFiles({"b.txt"});
   EXPECT_FALSE(driver.sees(kNews));
-  driver.waitFor(kNews, 60);
+  driver.waitFor(kNews, 62);
   phone.screenshot("feed-news");
   world.setOnline(false);
   rest();
@@ -324,15 +325,14 @@ TEST_F(FeedTest, TheButtonAnnouncesAChangeOnTheServiceAndReloadsOnce) {
   driver.tap(driver.frameOf(kNews).center(), 2);
   rest();
   EXPECT_EQ(world.home.access().faults().count(kList), requests + 1);
-  EXPECT_EQ(shown(), "a.txt b.txt");
-  driver.wait(70);
+  EXPECT_TRUE(driver.sees("b.txt"));
   EXPECT_FALSE(driver.sees(kNews));
 }
 
 TEST_F(FeedTest, AnOwnUploadComesInByItselfUnlessTheUserHasScrolled) {
   const auto upload = [&](const char* name) {
     addFiles({name});
-    phone.run([] { ZVNotification::postNotificationName(kCloudTaskFinishedNotification, {}); });
+    phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
     rest();
   };
   addEntries(8);
@@ -352,7 +352,7 @@ TEST_F(FeedTest, ManyOwnUploadsShareTheirReloads) {
   const size_t before = requests();
   for (int number = 0; number < 100; ++number) {
     addFiles({std::to_string(number) + ".txt"});
-    phone.run([] { ZVNotification::postNotificationName(kCloudTaskFinishedNotification, {}); });
+    phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
     driver.wait(0.05);
   }
   rest();
@@ -365,10 +365,7 @@ TEST_F(FeedTest, WhatIsBeingLoadedIsNotAnnounced) {
   phone.run(
       [&] { feed->navigationController()->push(std::make_shared<ui::ViewController>(), false); });
   addFiles({"a.txt"});
-  phone.run([] {
-    ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
-    ZVNotification::postNotificationName(kCloudTaskFinishedNotification, {});
-  });
+  phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
   rest();
   back();
   EXPECT_EQ(shown(), "a.txt");

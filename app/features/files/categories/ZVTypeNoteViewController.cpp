@@ -1,8 +1,6 @@
 #include "app/features/files/categories/ZVTypeNoteViewController.h"
 
 #include <limits>
-#include <set>
-#include <tuple>
 
 #include "app/common/NotificationNames.h"
 #include "app/common/text/CloudDateFormatUtils.h"
@@ -12,8 +10,6 @@
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/ZVUIDeleteFilesAction.h"
 #include "app/shared/share/ZVDropDownAction.h"
-#include "app/shared/views/controls/ScrollViewRefresh.h"
-#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/text/Dates.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -35,31 +31,16 @@ constexpr Age kAges[] = {
     {"7天前", std::numeric_limits<int64_t>::max()},
 };
 
-void fetchNotes(bool isQuiet, const ListLoader::Reply& reply) {
+void fetchNotes(const ListLoader::Reply& reply) {
   const int64_t today = CloudDateFormatUtils::todayDate(platform::now()).toSecsSinceEpoch();
   const auto answered = [=](const ZelvarNoteList& notes, bool finished,
                             const platform::Error& error) {
-    reply({.finished = finished, .error = error, .isQuiet = isQuiet}, [=] {
+    reply({.finished = finished, .error = error}, [=] {
       return ZVTypeNoteViewController::sectionsByAge(
           ZVNoteTaskManager::sharedInstance()->withUnsentNewNotes(notes), today);
     });
   };
   base::shared<ZelvarSDK>()->fetchNoteList(answered);
-}
-
-/// What a list tells of each note: its age, id, time and star.
-using Rows = std::set<std::tuple<QString, QString, uint64_t, bool>>;
-
-Rows rowsOf(const ListSections& sections, const std::vector<ListHeader>& headers) {
-  Rows rows;
-  for (size_t section = 0; section < sections.size(); ++section) {
-    for (const ListItem& item : sections[section]) {
-      const auto note = item.as<ZelvarNote>();
-      rows.emplace(std::get<QString>(headers[section]), note->fid(), note->mtime(),
-                   note->isStared());
-    }
-  }
-  return rows;
 }
 
 }  // namespace
@@ -71,14 +52,6 @@ ZVTypeNoteViewController::ZVTypeNoteViewController()
                                  .tapCode = 31026,
                                  .menuCode = 31027}) {
   setAToZSortDisabled(true);
-}
-
-void ZVTypeNoteViewController::viewDidLoad() {
-  BrowserListViewController::viewDidLoad();
-  for (const QString& name :
-       {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification, kNoteWaitsNotification}) {
-    observer_.observe(name, [this](const auto&) { startLoad(true); });
-  }
 }
 
 // --- Loading ---
@@ -103,32 +76,13 @@ ListLoader::Content ZVTypeNoteViewController::sectionsByAge(const ZelvarNoteList
 
 void ZVTypeNoteViewController::beginLoadData(bool refresh) {
   BrowserListViewController::beginLoadData(refresh);
-  const auto header = refreshView(*collectionView());
-  const bool isQuiet = sectionsVersion() != 0 && !(header && header->isRefreshing());
-  load(std::bind_front(&fetchNotes, isQuiet));
-}
-
-/// An unchanged list is left alone: a row may be swiped open.
-void ZVTypeNoteViewController::followChanges() {
-  const auto show = [this, before = sectionsVersion()](ListLoader::Content& content,
-                                                       const ListLoader::Status& status) {
-    const bool isOvertaken = sectionsVersion() != before || isLoading() || isEditing();
-    if (!status.finished || status.error || isOvertaken) return;
-    const bool isShown =
-        rowsOf(content.sections, content.headers) == rowsOf(sectionArray(), headersArray());
-    if (hasLoadFailed() || !isShown) {
-      showSections(std::move(content.sections), std::move(content.headers));
-    }
-  };
-  changesLoader_.load(std::bind_front(&fetchNotes, true), weakly(show));
+  load(fetchNotes);
 }
 
 void ZVTypeNoteViewController::didLoad(ListLoader::Content& content,
                                        const ListLoader::Status& status) {
   BrowserListViewController::didLoad(content, status);
-  if (status.error && !status.isQuiet) {
-    ZVMessageTip::listError(cloudErrorDesc(status.error, "拉列表失败!"));
-  }
+  if (status.error) tellFailure(status.error, "拉列表失败!");
 }
 
 QString ZVTypeNoteViewController::footerViewText() const {

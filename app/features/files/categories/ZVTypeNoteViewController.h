@@ -12,17 +12,12 @@ class ZVTypeNoteViewController final : public BrowserListViewController {
 
   void beginLoadData(bool refresh) override;
   void deleteItemAction() override;
-  void viewDidLoad() override;
 
  private:
-  void followChanges() override;
+  CloudLists shownLists() const override { return {.kinds = CloudLists::notes}; }
   void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;
-  bool listsUploadsInto(const QByteArray&) const override { return false; }
   QString footerViewText() const override;
   int64_t listCellActionMenus() const override { return kListActionShare | kListActionDelete; }
   DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell) override;
   void didSelectItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
-
-  ListLoader changesLoader_;
-  platform::Observer observer_{this};
 };

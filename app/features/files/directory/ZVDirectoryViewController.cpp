@@ -59,20 +59,10 @@ void ZVDirectoryViewController::viewDidLoad() {
   updateRightItems();
 }
 
-void ZVDirectoryViewController::viewWillAppear(bool animated) {
-  if (hasLoadFailed() && !isEditing()) shouldRefreshAfterViewAppear = true;
-  BrowserListViewController::viewWillAppear(animated);
-}
-
-void ZVDirectoryViewController::followChanges() {
-  if (!currentDir_ || currentDir_->dirkey().isEmpty()) return;  // no folder: a singer's songs
-  reloadIfChanged([key = currentDir_->dirkey()](const WholeList& answer) {
-    base::shared<ZelvarSDK>()->fetchDirFileList(
-        key, [answer](const ZelvarDirList& dirs, const ZelvarFileList& files, bool finished,
-                      ZelvarDataFrom, const platform::Error& error) {
-          if (finished) answer(dirs, files, error);
-        });
-  });
+/// None for a singer's songs, which lie in no folder.
+CloudLists ZVDirectoryViewController::shownLists() const {
+  if (!currentDir_ || currentDir_->dirkey().isEmpty()) return {};
+  return {.folders = {currentDir_->dirkey().toStdString()}};
 }
 
 void ZVDirectoryViewController::viewWillDisappear(bool animated) {
@@ -122,13 +112,8 @@ void ZVDirectoryViewController::didLoad(ListLoader::Content& content,
   if (isGone) return actions::showFailure(status.error, {});
   // What is shown may be no more than other lists have brought of a folder that was never read.
   if (status.error && hasData() && CloudNetworkUtils::isNetworkEnable()) {
-    ZVMessageTip::listError(cloudErrorDesc(status.error, "拉取列表失败!"));
+    tellFailure(status.error, "拉取列表失败!");
   }
-}
-
-/// An upload without a folder goes where the service chooses.
-bool ZVDirectoryViewController::listsUploadsInto(const QByteArray& dirkey) const {
-  return dirkey.isEmpty() || (currentDir_ && currentDir_->dirkey() == dirkey);
 }
 
 bool ZVDirectoryViewController::hasFixedOrder() const {
@@ -241,9 +226,7 @@ void ZVDirectoryViewController::moreItemAction() {
 
 void ZVDirectoryViewController::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                                                  const ZelvarDirPtr& dir) {
-  // Also after an error: earlier batches may have moved.
-  const auto reload = weakly([this](const platform::Error&) { startLoad(true); });
-  moveItems(selectedItems(), currentDir_->dirkey(), dir->dirkey(), chooser, reload);
+  moveItems(selectedItems(), currentDir_->dirkey(), dir->dirkey(), chooser, {});
 }
 
 void ZVDirectoryViewController::moveItems(const ZelvarItemList& items, const QByteArray& from,

@@ -24,7 +24,6 @@ class ZVDirectoryViewController : public BrowserListViewController,
   void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   void moreItemAction() override;
   void viewDidLoad() override;
-  void viewWillAppear(bool animated) override;
   void viewWillDisappear(bool animated) override;
 
  protected:
@@ -35,10 +34,9 @@ class ZVDirectoryViewController : public BrowserListViewController,
   void moveItems(const ZelvarItemList& items, const QByteArray& from, const QByteArray& to,
                  UploadChooseDirectoryViewController& chooser, actions::Completion done);
 
-  void followChanges() override;
+  CloudLists shownLists() const override;
   void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;
   bool offersSelectAll() const override { return loadingTitleView() != nullptr; }
-  bool listsUploadsInto(const QByteArray& dirkey) const override;
   ItemOrder lastViewOrder() const override;
   QString footerViewText() const override;
   ZVEmptyView::Ptr makeEmptyView() override;

@@ -20,6 +20,7 @@ class ZVGroupImageViewController final : public BrowserListViewController {
   void moveAction();
   void movePictureToAlbumGroup(const ZelvarFileList& pictures, int64_t groupId);
 
+  CloudLists shownLists() const override { return {.kinds = CloudLists::pictureGroups}; }
   bool offersSelectAll() const override { return true; }
   void makeToolBarItems() override;
   void setupNormalNavigationItem() override;

@@ -1,8 +1,5 @@
 #include "app/features/files/groups/ZVGroupListViewController.h"
 
-#include "app/common/NotificationNames.h"
-#include "app/common/device/CloudDeviceManager.h"
-#include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/files/groups/GroupActions.h"
 #include "app/features/files/groups/GroupViews.h"
 #include "app/features/files/groups/ZVGroupImageViewController.h"
@@ -31,10 +28,6 @@ void ZVGroupListViewController::viewDidLoad() {
   ZVBaseViewController::viewDidLoad();
   collectionView()->registerCell(kGroupCell, ListViewClass::of<ZVGroupCollectionViewCell>().make);
   collectionView()->registerCell(kAddCell, ListViewClass::of<ZVGroupAddCollectionViewCell>().make);
-  observer_.observe(kZVPicGroupListChangedNotification, [this](const auto&) { startLoad(true); });
-  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
-    if (hasLoadFailed() && CloudNetworkUtils::isNetworkEnable()) startLoad(true);
-  });
   setGroups({});
   startLoad(true);
 }

@@ -18,10 +18,8 @@ class ZVGroupListViewController : public ZVBaseViewController {
 
  private:
   void setGroups(const ZelvarGroupList& groups);
-  void fileStatusChange(const platform::Notification&) override { refreshWhenShown(); }
+  CloudLists shownLists() const override { return {.kinds = CloudLists::pictureGroups}; }
   using ZVBaseViewController::cellForItemAtIndexPath;
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
   void didSelectItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
-
-  platform::Observer observer_{this};
 };

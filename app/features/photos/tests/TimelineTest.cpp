@@ -189,7 +189,7 @@ TEST_F(PhotosTab, FollowsUploadsButNotUnderASelection) {
   phone.screenshot("photos-empty");
   const auto upload = [&](const char* name, const char* time) {
     addPhoto(name, msAt(time));
-    phone.run([] { platform::NotificationCenter::shared()->post(kCloudTaskFinishedNotification); });
+    phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
     rest();
   };
   upload("a", "2016-05-01T09:00:00");

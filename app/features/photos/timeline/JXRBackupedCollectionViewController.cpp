@@ -5,7 +5,6 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/items/PlaceCache.h"
 #include "app/features/photos/timeline/PhotoDays.h"
-#include "app/features/photos/timeline/ZVPoiEditViewController.h"
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
@@ -29,8 +28,6 @@ using Timeline = JXRBackupedCollectionViewController;
 
 namespace {
 
-/// A backup finishes several photos a second.
-constexpr double kUploadReloadSeconds = 2;
 constexpr double kBackupBarHeight = 44;
 /// By then the filter knows of the last upload.
 constexpr double kAfterUploadsSeconds = 5;
@@ -111,24 +108,10 @@ void Timeline::beginLoadData(bool refresh) {
   }
 }
 
-void Timeline::followChanges() {
-  reloadIfChanged([](const WholeList& answer) {
-    base::shared<ZelvarSDK>()->fetchFileListRecursively(
-        kPicturesAndVideos, [answer](const ZelvarFileList& files, bool, bool finished,
-                                     ZelvarDataFrom, const platform::Error& error) {
-          if (finished) answer({}, files, error);
-        });
-  });
-}
-
 void Timeline::observeChanges() {
   const auto observe = [this](const QString& name, std::function<void()> handler) {
     observer_.observe(name, [handler](const auto&) { handler(); });
   };
-  observe(kCloudTaskFinishedNotification, [this] { uploadFinished(); });
-  observe(ZVAlbumBackupDidFinishedNotification, [this] { uploadFinished(); });
-  observe(kCloudNewsNotification, [this] { refreshWhenShown(); });
-  observe(kPhotoPlaceEditedNotification, [this] { startLoad(true); });
   observe(kZVPhotoFilterFinishNotification, [this] { updateBackupBar(); });
   // Also when access to the photos is given or taken away, which the filter does not tell.
   observe(kZVLoadPhotoAssetsFinishNotification, [this] { updateBackupBar(); });
@@ -148,12 +131,6 @@ void Timeline::observeChanges() {
   observe(kCloudAlbumFetchFinishedNotification, [this] {
     if (hasLoadFailed()) startLoad(true);
   });
-}
-
-/// Nothing moves under a selection in the making, and nothing is sorted for a tab that nobody sees.
-void Timeline::uploadFinished() {
-  if (uploadReload_.isActive()) return;
-  uploadReload_.once(kUploadReloadSeconds, [this] { refreshWhenShown(); });
 }
 
 // --- Photos that only the phone has ---

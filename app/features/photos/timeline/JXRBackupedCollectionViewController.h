@@ -29,11 +29,9 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
 
  private:
   void observeChanges();
-  void uploadFinished();
   void addBackupBar();
   void updateBackupBar();
 
-  void followChanges() override;
   void contentDidChange() override;
   void setupNormalNavigationItem() override;
   void setupEditNavigationItem() override;
@@ -43,7 +41,6 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
   std::shared_ptr<ui::BarItem> taskItem_;
   std::shared_ptr<ui::BarItem> plusItem_;
   std::shared_ptr<ui::Button> backupBar_;
-  platform::Timer uploadReload_;
   platform::Timer afterUploads_;
   platform::Observer observer_{this};
 };

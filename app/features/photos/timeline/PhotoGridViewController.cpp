@@ -66,7 +66,8 @@ void PhotoGridViewController::load(ListLoader::Request request) {
         PlaceCache::shared();  // read here, not when the first header shows
         request(reply);
       },
-      weakly(std::bind_front(&PhotoGridViewController::didLoad, this)));
+      weakly(std::bind_front(&PhotoGridViewController::didLoad, this)),
+      weakly([this] { didReceiveLastAnswer(); }));
 }
 
 void PhotoGridViewController::didLoad(ListLoader::Content& content,

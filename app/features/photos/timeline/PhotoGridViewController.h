@@ -19,6 +19,9 @@ class PhotoGridViewController : public ZVBaseTypeViewController {
  protected:
   /// Takes the place of any request that is still running.
   void load(ListLoader::Request request);
+  CloudLists shownLists() const override {
+    return {.kinds = CloudLists::pictures | CloudLists::videos};
+  }
   /// The sections or the names of their places have changed.
   virtual void contentDidChange() {}
 

@@ -34,9 +34,12 @@ void ZVCloudPhotosViewController::viewDidLoad() {
   PhotoGridViewController::viewDidLoad();
   if (sourceType_ == Source::place) {
     observer_.observe(kPhotoTimelineChangedNotification, [this](const auto&) { showPlace(); });
-  } else {
-    observer_.observe(kPhotoPlaceEditedNotification, [this](const auto&) { startLoad(true); });
   }
+}
+
+/// A search begins anew with its first page, so whoever has gone on from there keeps the place.
+CloudLists ZVCloudPhotosViewController::shownLists() const {
+  return pageIndex_ > 1 ? CloudLists() : PhotoGridViewController::shownLists();
 }
 
 void ZVCloudPhotosViewController::beginLoadData(bool refresh) {

@@ -14,6 +14,7 @@ class ZVCloudPhotosViewController final : public PhotoGridViewController {
   void endLoadData(bool hasMore, const platform::Error& error) override;
 
  private:
+  CloudLists shownLists() const override;
   void showPlace();
   void loadTagPage(int page);
 

@@ -163,8 +163,7 @@ void Page::save(const ZelvarPOIPtr& place) {
   });
   const auto finished = [ended](const BatchedRun::Result& result) {
     PlaceCache::shared()->save();
-    platform::NotificationCenter::shared()->post(kPhotoPlaceEditedNotification);
-    actions::postFileStatusChanged();
+    base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::pictures | CloudLists::videos});
     if (result.firstError) {
       ZVMessageTip::error(result.failureText("修改地点失败", "部分照片修改地点失败"));
     } else {

@@ -7,10 +7,6 @@
 #include "platform/ui/view/Label.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
-/// The user has given photos another place.
-inline const QString kPhotoPlaceEditedNotification =
-    QStringLiteral("kPhotoPlaceEditedNotification");
-
 /// Changes the place at which photos were taken: offers the places near them, or those that a
 /// search finds. A choice is saved at once and closes the page. Main thread.
 class ZVPoiEditViewController final : public ui::ViewController,

@@ -240,7 +240,7 @@ void DocumentViewer::showNewVersion(const ZelvarFilePtr& file, uint32_t delayMs)
   }
   setCurrentFile(file);
   later(delayMs / 1000.0, [this] { loadOnlinePreviewConfig(); });
-  actions::reloadLists();
+  base::shared<ZelvarSDK>()->cloudChanged();
 }
 
 void DocumentViewer::later(double seconds, base::Block block) {

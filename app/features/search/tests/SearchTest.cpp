@@ -139,12 +139,12 @@ TEST_F(SearchTest, FindsFoldersFilesAndNotesByAnyPartOfTheirName) {
   tap("Trip ideas");
   EXPECT_EQ(opened, (QStringList{"folder trips", "note Trip ideas"}));
   EXPECT_EQ(history(), QStringList{"TRIP"});
-  phone.run([&] {
-    const ZelvarNotePtr renamed = copyOf(*added);
-    renamed->setName("Better ideas");
-    ZVNotification::postNotificationName(kNoteUploadSuccessNotification, renamed);
-  });
-  driver.waitFor("Better ideas");
+  const ZelvarNotePtr renamed = copyOf(*added);
+  renamed->setName("Trip plans");
+  renamed->setHtmlText(std::make_shared<ZelvarHtml>());
+  phone.await<uint64_t, QByteArray, Error>(
+      [&](auto done) { base::shared<ZelvarSDK>()->modifyNote(renamed, done); });
+  driver.waitFor("Trip plans");
 }
 
 TEST_F(SearchTest, FindsWhatHasComeAndNothingOfAFolderThatHasGoneSinceTheSignIn) {

@@ -118,7 +118,7 @@ void ZVRecyclebinViewController::didFailToLoad(const Error& error) {
   endSelectingAll(false);
   endLoadData(hasMore(), error);
   hideRefreshView();
-  ZVMessageTip::listError(cloudErrorDesc(error, QString("读取列表失败(%1)").arg(error.code)));
+  tellFailure(error, QString("读取列表失败(%1)").arg(error.code));
 }
 
 // --- Select all ---
@@ -211,11 +211,7 @@ void ZVRecyclebinViewController::perform(Action action, const ZelvarItemList& it
   if (action == Action::erase) {
     ZVRecycleBinManager::deleteDirFileWithDirs(dirs, files, finish);
   } else {
-    ZVRecycleBinManager::dirFileBatchRestoreWithDirs(dirs, files, [finish](const auto& result) {
-      // Other lists load anew when they appear next, also when this page has gone.
-      platform::NotificationCenter::shared()->post(kFileStatusChangedNotification);
-      finish(result);
-    });
+    ZVRecycleBinManager::dirFileBatchRestoreWithDirs(dirs, files, finish);
   }
   if (isEditing()) setEditing(false, true);
 }

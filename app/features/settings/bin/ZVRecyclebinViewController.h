@@ -54,7 +54,6 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   void makeToolBarItems() override;
   void setupNormalNavigationItem() override;
   void setupEditNavigationItem() override;
-  void fileStatusChange(const platform::Notification&) override {}
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
   void didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) override;
   void didClickedDropDownButton(ZVBaseListCollectionViewCell& cell, ui::Button&) override;

@@ -466,6 +466,7 @@ TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen)
   post("a.jpg", photo(2));
   guest.openList();
   guest.tap({"Trip"});
+  guest.openMenu("a.jpg");
 
   const QString name = "User " + QString::number(kGuest);
   owner.openList();
@@ -489,7 +490,6 @@ TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen)
   owner.tap({kMembers});
   EXPECT_FALSE(owner.driver.sees(name) || owner.driver.sees("删除成员"));
 
-  guest.openMenu("a.jpg");
   guest.tapFor("下载", "已添加到下载队列");
   const auto unfinished = [] { return ZVDownloadManager::sharedInstance()->processList().size(); };
   EXPECT_EQ(guest.phone.get(unfinished), 1);
@@ -518,10 +518,8 @@ TEST_F(SharedFolders, ARemovedMemberLeavesAListThatWasLoadedDuringTheQuestion) {
   const double y = owner.driver.frameOf(name).center().y();
   owner.driver.drag({300, y}, {180, y});
   owner.tap({"移除"});
-  owner.phone.run([] {
-    ZVNotification::postNotificationName(kZVShareDocGroupsRefreshNotification,
-                                         std::make_shared<ZelvarDirList>());
-  });
+  owner.phone.run(
+      [] { base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::sharedFolders}); });
   owner.driver.wait(4);
   owner.tapFor("确定踢出", "踢出成功");
   EXPECT_FALSE(owner.driver.sees(name));

@@ -17,6 +17,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/patch/runtime/Stubs.h"
 
 using platform::Error;
@@ -423,6 +424,7 @@ void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoP
     platform::NotificationCenter::shared()->post(
         ZVAlbumBackupDidFinishedNotification, asset,
         QVariantMap{{kBackupRemainCountKey, remaining}, {kTask, QVariant::fromValue(task)}});
+    base::shared<ZelvarSDK>()->cloudChanged();
   });
 }
 

@@ -143,9 +143,7 @@ void ZVDownloadUtil::fetchLink(const RequestPtr& request, int64_t downloadType) 
 
 void ZVDownloadUtil::checkDownloadFile(const ZelvarFilePtr& file, int64_t type, CheckBlock block) {
   const auto answered = [file, block, queue = downloadQueue()](const auto&, const Error& error) {
-    if (ZelvarErrorMessage::isGone(error)) {
-      ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
-    }
+    if (ZelvarErrorMessage::isGone(error)) base::shared<ZelvarSDK>()->cloudChanged();
     if (block) queue.async([=] { block(file, error); });
   };
   const auto& cloud = base::shared<ZelvarSDK>();

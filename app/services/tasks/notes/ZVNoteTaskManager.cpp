@@ -174,7 +174,7 @@ void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNote
   saveDBTasks(tasks, drafts);
   if (!CloudNetworkUtils::isNetworkEnable()) {
     if (hasUnwritten()) telluser::error("手机空间不足，笔记尚未保存，请联网或清理空间");
-    ZVNotification::postNotificationName(kNoteWaitsNotification, nullptr);
+    base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::notes});
   }
   processNextTask();
 }
@@ -328,6 +328,7 @@ void ZVNoteTaskManager::deletionEnded(const Error& error) {
   if (!error && !isSavedAgain) {
     forgetTask(task);
     ZVNotification::postNotificationName(kNoteDeleteSuccessNotification, nullptr);
+    base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::notes});
   } else if (isSavedAgain || !isTaskAvaible(task)) {
     task->setStatus(ZVTaskStatus::waiting);
   } else {
@@ -573,6 +574,7 @@ void ZVNoteTaskManager::sendSuccess(const Save& save) {
     useAddresses(*note, uploaded);
     note->setThumbUrl(thumbUrl);
     ZVNotification::postNotificationName(kNoteUploadSuccessNotification, note);
+    base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::notes});
     queue.async([uploaded] {
       for (const ZelvarNotePicPtr& picture : uploaded) removeCachedPicture(picture->localPath());
     });

@@ -19,8 +19,6 @@ inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUpload
 /// A screen has handed over a save, or a deletion has met a text of another device. Carries a
 /// record of the note.
 inline const QString kNoteIsSavedNotification = QStringLiteral("NoteIsSaved");
-/// A save waits for the network.
-inline const QString kNoteWaitsNotification = QStringLiteral("NoteWaits");
 
 /// The queue of note saves, one at a time and on any network: pictures first, then the text with
 /// their addresses. It works on copies, and keeps for each note the newest one. A save without an

@@ -353,6 +353,7 @@ void ZVUploadManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& t
   ZVNotification::postNotificationName(
       kCloudTaskFinishedNotification, asset,
       QVariantMap{{kTask, QVariant::fromValue(task)}, {kState, true}});
+  base::shared<ZelvarSDK>()->cloudChanged();
   finishTask(task);
   // A record that is stored as unfinished would look for the file after a restart.
   if (!hasUnwritten()) keepAsDownload(*task);

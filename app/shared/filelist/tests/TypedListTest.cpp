@@ -49,6 +49,9 @@ class Root final : public ZVBaseTypeViewController {
     base::shared<ZelvarSDK>()->fetchDirFileList(rootZelvarDir()->dirkey(),
                                                 platform::onMain(weakly(show)));
   }
+  CloudLists shownLists() const override {
+    return {.folders = {rootZelvarDir()->dirkey().toStdString()}};
+  }
   ZVEmptyView::Ptr makeEmptyView() override { return ZVEmptyView::initWithEmptyText("空"); }
 
   int loads = 0;
@@ -256,7 +259,7 @@ TEST_F(TypedList, FollowsChangesMadeOnOtherScreens) {
   phone.run([&] {
     const auto gone = std::make_shared<ZelvarItemList>(list->selectedItems());
     ZVNotification::postNotificationName(kFileRemovedNotification, gone);
-    ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
+    base::shared<ZelvarSDK>()->listsChanged(list->shownLists());
     EXPECT_TRUE(list->selectedSet().isEmpty());
   });
   driver.settle();

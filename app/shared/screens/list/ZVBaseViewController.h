@@ -3,11 +3,18 @@
 #include "app/shared/screens/list/TabHost.h"
 #include "app/shared/screens/list/ZVCollectionViewController.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
+#include "platform/foundation/queues/Timer.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 
 class NoticeBar;
 
 /// The direct base of most list screens. Adds the view for an empty list, the select-all button and
-/// the notice bar, and follows what other screens do to files. Main thread.
+/// the notice bar. Main thread.
+///
+/// It also keeps the list true: a page names what it shows in shownLists(), and loads again in
+/// place whenever the SDK tells that the phone knows one of them otherwise than before. While the
+/// page is looked at, the cloud is asked for news: when it appears, every minute, and after each
+/// change that this phone makes.
 class ZVBaseViewController : public ZVCollectionViewController {
  public:
   /// The parent, when the list is one of its tabs.
@@ -38,18 +45,29 @@ class ZVBaseViewController : public ZVCollectionViewController {
   void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
   void viewDidLayoutSubviews() override;
+  void endLoadData(bool hasMore, const platform::Error& error) override;
 
  protected:
+  virtual CloudLists shownLists() const { return {}; }
+  /// For lists that ZelvarSDK::refresh() can't find by their names alone.
+  virtual void askForNews(ZelvarSDK::StatusBlock answered);
+  /// One of the lists has changed.
+  virtual void listsDidChange() { refreshWhenShown(); }
+  /// The running load has had its last answer, which knows nothing of what changes from now on.
+  void didReceiveLastAnswer() { isAnswered_ = true; }
+  /// Shows what a load has brought: at once if the user has asked for it, else not under the
+  /// finger. A later call takes the place of one that waits.
+  void whenAtRest(std::function<void()> show);
+  /// Says why a load has failed that the user has asked for, while the page is the one in front.
+  /// Else it would seem to be about what the user did last.
+  void tellFailure(const platform::Error& error, const QString& fallback);
+
   virtual bool offersSelectAll() const { return false; }
   /// Called whenever the list has become empty, unless it could not be read; null shows nothing.
   virtual ZVEmptyView::Ptr makeEmptyView() { return nullptr; }
-  /// kFileRemovedNotification, whose object is a ZelvarItemList, or none for "reload".
-  virtual void fileListChange(const platform::Notification& note);
-  virtual void fileStatusChange(const platform::Notification&) {
-    shouldRefreshAfterViewAppear = true;
-  }
-  /// Loads anew: now, or once the list is shown and nothing in it is being selected.
+  /// Loads anew: now, or once the list is shown, at rest, and nothing in it is being selected.
   void refreshWhenShown();
   /// Loads anew if that was put off.
   void refreshIfPostponed();
@@ -59,9 +77,22 @@ class ZVBaseViewController : public ZVCollectionViewController {
   bool shouldRefreshAfterViewAppear = false;
 
  private:
+  void observeLists();
+  void ask();
+  void loadAgain();
+  bool isAtRest() const;
+
   ZVEmptyView::Ptr emptyView_;
   bool tellsFailure_ = false;
   std::shared_ptr<ui::BarItem> checkAllItem_;
   std::shared_ptr<NoticeBar> noticeBar_;
+  bool isFollowing_ = false;  // while it starts a load that nobody has asked for
+  bool isAskedFor_ = false;   // the running load, by the user
+  bool isAnswered_ = false;
+  bool asksAgain_ = false;
+  platform::Timer everyMinute_;
+  platform::Timer afterFailure_;
+  platform::Timer pause_;
+  platform::Timer atRest_;
   platform::Observer observer_{this};
 };

@@ -12,6 +12,7 @@
 #include "base/MainLoop.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Folders.h"
@@ -81,14 +82,12 @@ void measureRoundTrips(service::HomeCloud& home, const std::filesystem::path& fo
     // In turns, and the best of each, so that other work on the machine meets both alike.
     double alone = 0;
     double whole = 0;
-    for (int round = 0; round < 30; ++round) {
+    for (int round = roundsOr(30); round > 0; --round) {
       alone = std::max(alone, roundTrips(throughCore, together));
       whole = std::max(whole, roundTrips(throughContext, together));
     }
-    std::printf(
-        "round trips a second, %d at a time: context and facade %.0f, core alone %.0f, "
-        "ratio %.2f\n",
-        together, whole, alone, whole / alone);
+    printRatio("round trips, " + std::to_string(together) + " at a time", "/s", whole, "core alone",
+               alone);
   }
 }
 

@@ -33,9 +33,9 @@ namespace {
 namespace fs = std::filesystem;
 using platform::photos::PhotoLibrary;
 
-constexpr int kLibrarySize = 50'000;
-constexpr int kUploads = 2000;
-constexpr int kTurn = 250;
+const int kLibrarySize = amountOr(50'000);
+const int kTurn = amountOr(250);
+const int kUploads = 8 * kTurn;
 constexpr size_t kUploadBytes = 200'000;
 
 void scanAndCompare(size_t expected) {
@@ -54,8 +54,7 @@ void measureScan(const char* what) {
       ::stat(entry.path().c_str(), &status);
     }
   });
-  std::printf("%s, %d photos: %.2f s  a stat of each %.2f s  memory %.0f MB\n", what, kLibrarySize,
-              ours, plain, megabytes());
+  printRatio(std::string("scan at the ") + what, "ms", ours * 1e3, "a stat of each", plain * 1e3);
 }
 
 /// Hashes, checks and sends one asset, with nothing around it.
@@ -136,10 +135,10 @@ void measureBackup() {
                            plain += seconds([&] { std::ranges::for_each(turn, uploadAlone); });
                          }));
   }
-  std::printf(
-      "backup of %d photos: %.2f s  check and upload engine alone %.2f s  ratio %.2f\n"
-      "longest wait for main: %.1f ms  alone %.1f ms  memory with the service: %.0f MB\n",
-      kUploads, ours, plain, plain / ours, ourWait, plainWait, megabytes());
+  printRatio("backup of " + std::to_string(kUploads) + " photos", "ms", ours * 1e3,
+             "check and upload engine", plain * 1e3);
+  std::printf("longest wait for main: %.1f ms  alone %.1f ms  memory with the service: %.0f MB\n",
+              ourWait, plainWait, megabytes());
 }
 
 /// One start of the app.

@@ -28,8 +28,8 @@ namespace {
 using PhoneApplication = TimedApplication<QGuiApplication>;
 
 constexpr int kFolders = 10;
-constexpr int kFolderSize = 10'000;
-constexpr int kPhotos = 50'000;
+const int kFolderSize = amountOr(10'000);
+const int kPhotos = amountOr(50'000);
 constexpr int kDocuments = 1;
 
 void keepToOneCore() {
@@ -41,17 +41,16 @@ void keepToOneCore() {
   }
 }
 
-/// With the whole program's processor time, which a busy machine does not stretch.
-std::string timeOf(const base::Block& work) {
+/// Milliseconds of the whole program's processor time, which a busy machine does not stretch.
+double timeOf(const base::Block& work) {
   const double begin = clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
-  const double wall = seconds(work) * 1000;
-  const double cpu = clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - begin;
-  return QString("%1 ms (processor %2)").arg(wall, 0, 'f', 0).arg(cpu, 0, 'f', 0).toStdString();
+  work();
+  return clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - begin;
 }
 
 using MakeList = std::function<std::shared_ptr<ZVCollectionViewController>()>;
 
-void measure(const char* what, size_t items, const MakeList& make, const std::string& alone) {
+void measure(const char* what, size_t items, const MakeList& make, double alone) {
   std::shared_ptr<ZVCollectionViewController> list;
   const auto holds = [&](size_t least) {
     bool enough = false;
@@ -59,7 +58,7 @@ void measure(const char* what, size_t items, const MakeList& make, const std::st
     return enough;
   };
   PhoneApplication::longestCpu = 0;
-  const std::string firstRows = timeOf([&] {
+  const double firstRows = timeOf([&] {
     onMain([&] {
       ui::Screen::main().keyWindow()->setRootController(
           std::make_shared<ui::NavigationController>(list = make()));
@@ -69,8 +68,8 @@ void measure(const char* what, size_t items, const MakeList& make, const std::st
   });
   base::pause(base::Millis(4000));  // for the later answers
   if (!holds(items)) std::abort();
-  std::printf("%-22s first rows %s  its source alone %s  longest main block %.0f ms\n", what,
-              firstRows.c_str(), alone.c_str(), PhoneApplication::longestCpu.load());
+  printRatio(std::string("first rows, ") + what, "ms", firstRows, "their source alone", alone);
+  std::printf("longest block of the main thread: %.0f ms\n", PhoneApplication::longestCpu.load());
   onMain([&] { list = nullptr; });
 }
 
@@ -84,9 +83,11 @@ void await(const Request& request, const Test& isAwaited) {
   answered.wait();
 }
 
-/// Gives the last of the folders.
-ZelvarDirPtr fillCloud(service::HomeCloud& home) {
-  service::CloudCaller cloud(home.cloud(), kUser);
+/// Before the cloud starts, which brings each change to the disk. Gives the last of the folders.
+ZelvarDirPtr fillCloud(const std::filesystem::path& path) {
+  std::filesystem::create_directories(path);
+  service::Cloud accounts(path);
+  service::CloudCaller cloud(accounts, kUser);
   const auto dir = std::make_shared<ZelvarDir>();
   for (int folder = 0; folder < kFolders; ++folder) {
     const std::string key = cloud.makeFolder(cloud.root(), std::to_string(folder));
@@ -107,13 +108,15 @@ void measureLists(const ZelvarDirPtr& dir) {
   await(category, isLast);
   keepToOneCore();
 
+  const auto root = [&](auto block) { sdk->fetchDirFileList({}, block); };
+  const double rootAlone = timeOf([&] { await(root, isLast); });
   // The user comes from the root, which has loaded the fonts and icons.
   measure(
-      "root, the first screen", kFolders,
-      [] { return std::make_shared<ZVDirectoryViewController>(); }, "not measured");
+      "the root", kFolders, [] { return std::make_shared<ZVDirectoryViewController>(); },
+      rootAlone);
 
   sdk->reset();  // so that the folder comes from the database
-  const std::string folderAlone =
+  const double folderAlone =
       timeOf([&] { await(folder, [](auto&, auto& files, auto&...) { return !files.isEmpty(); }); });
   await(folder, isLast);
   sdk->reset();
@@ -122,7 +125,7 @@ void measureLists(const ZelvarDirPtr& dir) {
       [&] { return std::make_shared<ZVDirectoryViewController>(dir); }, folderAlone);
 
   await(category, isLast);
-  const std::string categoryAlone =
+  const double categoryAlone =
       timeOf([&] { await(category, [](auto& files, auto&...) { return !files.isEmpty(); }); });
   await(category, isLast);
   measure(
@@ -133,7 +136,7 @@ void measureLists(const ZelvarDirPtr& dir) {
 void measurePicker() {
   const auto& albums = ZVAlbumsManager::sharedInstance();
   base::wait([&] { return albums->albumsStatus() == ZVAlbumsManager::Status::complete; });
-  const std::string alone = timeOf([&] {
+  const double alone = timeOf([&] {
     ZVAlbumFileListHandleForIPhone(*albums->groups().front(), ZVAssetFilterType::both).fileList();
   });
   using Picker = ZVImagePickerViewController;
@@ -149,14 +152,15 @@ int main(int count, char** arguments) {
   const PhoneApplication application(count, arguments);
   const platform::MainQueue main;
   const base::testing::TempFolder folder;
+  const ZelvarDirPtr dir = fillCloud(folder / "cloud");
   service::HomeCloud home(folder / "cloud");
+  home.content().add("text");
   platform::setRootFolder(QString::fromStdString(folder / "phone"));
   platform::setDeployment(home.deployment());
   const ui::ImageHost host;
   TZImageConfig::config();
   std::make_shared<ui::Window>()->makeKeyAndVisible();
   base::globalExecutor()->post([&] {
-    const ZelvarDirPtr dir = fillCloud(home);
     writePhotos("IMG_", kPhotos, 100, 1'400'000'000, 3600);
     signIn(home);
     measureLists(dir);

@@ -338,7 +338,7 @@ int main(int count, char** arguments) {
     measureHousehold(arguments[1]);
     return 0;
   }
-  const int files = count > 1 ? std::atoi(arguments[1]) : 100'000;
+  const int files = count > 1 ? std::atoi(arguments[1]) : amountOr(100'000);
   const base::testing::TempFolder folder;
   service::HomeCloud home(folder.path());
   service::Cloud& cloud = home.cloud();
@@ -362,8 +362,7 @@ int main(int count, char** arguments) {
     std::filesystem::copy_file(folder.path() / ("accounts.db" + part), copy + part);
   }
   const double plain = together([&](int client) { readRows(copy, client); });
-  std::printf("listings of 1,000 files: %.0f pages/s  SQLite alone %.0f pages/s  ratio %.2f\n",
-              pages / listing, pages / plain, plain / listing);
+  printRatio("listings of 1,000 files", "/s", pages / listing, "SQLite alone", pages / plain);
 
   constexpr int blocks = 200;
   const std::string film = base::random().bytes(blocks * kBlock);
@@ -378,12 +377,13 @@ int main(int count, char** arguments) {
   const base::LoopbackServer bare(serveBlocks);
   double serving = 1e9;
   double carrying = 1e9;
-  for (int round = 0; round < 5; ++round) {  // each takes a tenth of a second
+  for (int round = roundsOr(5); round > 0; --round) {  // each takes a tenth of a second
     serving = std::min(serving, together([&](int) { readBlocks(home.port(), head, blocks); }));
     carrying = std::min(carrying, together([&](int) { readBareBlocks(bare.port(), blocks); }));
   }
-  std::printf("blocks of 512 KiB: %.0f blocks/s  bare sockets %.0f blocks/s  ratio %.2f\n",
-              kClients * blocks / serving, kClients * blocks / carrying, carrying / serving);
+  printRatio("blocks of 512 KiB", "/s", kClients * blocks / serving, "bare sockets",
+             kClients * blocks / carrying);
+  if (isShortRun()) return 0;
 
   const base::testing::TempFolder household;
   measureHousehold(household.path());

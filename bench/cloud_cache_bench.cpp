@@ -21,7 +21,7 @@ constexpr int kPages = 100;
 constexpr int kPageSize = 1000;
 constexpr int kFolders = kPages * kPageSize / kInFolder;
 constexpr int kCategory = 24;
-constexpr int kRounds = 5;
+const int kRounds = roundsOr(5);
 constexpr int kOffline = 1;
 
 /// A service that has its answers ready, the newest photo first. It does not list folders: they
@@ -160,8 +160,7 @@ int main() {
                            stored.wait();
                          }));
   }
-  std::printf("first sync of 100,000 files   %7.0f ms   SQLite alone %7.0f ms   ratio %.2f\n",
-              firstSync, plainInsert, firstSync / plainInsert);
+  printRatio("first sync of 100,000 files", "ms", firstSync, "SQLite alone", plainInsert);
 
   size_t files = 0;
   double category = 1e9;
@@ -176,9 +175,8 @@ int main() {
     category = std::min(category, wholeCategory(files));
     most = std::max(most, residentMegabytes());
   }
-  std::printf(
-      "whole category, %zu rows   %7.0f ms   SQLite alone %7.0f ms   ratio %.2f   %.0f MB\n", files,
-      category, plainCategory, category / plainCategory, most - before);
+  printRatio("whole category", "ms", category, "SQLite alone", plainCategory);
+  std::printf("%zu rows took %.0f MB\n", files, most - before);
 
   // Each folder once, so that its lists are not in memory yet.
   double folder = 1e9;
@@ -196,8 +194,7 @@ int main() {
                         shown.wait();
                       }));
   }
-  std::printf("folder of 10,000 files        %7.1f ms   SQLite alone %7.1f ms   ratio %.2f\n",
-              folder, plainListing, folder / plainListing);
+  printRatio("folder of 10,000 files", "ms", folder, "SQLite alone", plainListing);
 
   constexpr int kLookUps = 20'000;
   const double ancestors = milliseconds([&] {

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int kRounds = 3;
+const int kRounds = roundsOr(3);
 
 /// The best times of both, taken in turns, each after `prepare`.
 template <class Prepare, class Models, class Core>
@@ -27,8 +27,7 @@ void report(const char* what, const Prepare& prepare, const Models& models, cons
     prepare();
     withModels = std::min(withModels, models());
   }
-  std::printf("%-34s %5.0f ms   the core alone %5.0f ms   %.2f times\n", what, withModels * 1000,
-              coreAlone * 1000, withModels / coreAlone);
+  printRatio(what, "ms", withModels * 1e3, "the core alone", coreAlone * 1e3);
 }
 
 /// Heap bytes for each model, with the allocator's own.

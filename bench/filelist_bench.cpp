@@ -43,8 +43,7 @@ void sortAlone(const ListSection& photos) {
   });
   ListSection sorted = photos;
   const double ours = milliseconds([&] { sortItems(sorted, ItemOrder::nameAToZ); });
-  std::printf("sort by name      %.0f ms, collator alone %.0f ms: %.2f times\n", ours, limit,
-              ours / limit);
+  printRatio("sort by name", "ms", ours, "collator alone", limit);
 }
 
 void sortOnScreen(const ListSection& photos) {

@@ -27,12 +27,11 @@ void compare(const char* what, double amount, const Work& work, const char* limi
              const Limit& limit) {
   double best = 0;
   double bestLimit = 0;
-  for (int round = 0; round < 5; ++round) {
+  for (int round = roundsOr(5); round > 0; --round) {
     best = std::max(best, amount / seconds(work));
     bestLimit = std::max(bestLimit, amount / seconds(limit));
   }
-  std::printf("%-36s %12.0f /s   %s %12.0f /s   ratio %.2f\n", what, best, limitName, bestLimit,
-              best / bestLimit);
+  printRatio(what, "/s", best, limitName, bestLimit);
 }
 
 void measureDigests(const base::testing::TempFolder& folder) {

@@ -59,8 +59,7 @@ void thumbnail(benchmark::State& state) {
     bare += threadMilliseconds() - middle;
     state.SetIterationTime((middle - begin) / 1000);
   }
-  state.counters["per_second"] = 1000 * static_cast<double>(state.iterations()) / own;
-  state.counters["times_decoder"] = own / bare;
+  printRatio("thumbnail of " + std::to_string(width) + " pixels", "ms", own, "decoder alone", bare);
 }
 BENCHMARK(thumbnail)
     ->UseManualTime()
@@ -68,7 +67,8 @@ BENCHMARK(thumbnail)
     ->Arg(128)
     ->Arg(320)
     ->Arg(640)
-    ->Arg(4032);
+    ->Arg(4032)
+    ->Iterations(30);
 
 /// A whole screen behind frosted glass, for several radii.
 void blur(benchmark::State& state) {

@@ -41,9 +41,11 @@ using PhoneApplication = TimedApplication<QApplication>;
 
 constexpr uint64_t kUser = 700'100;
 constexpr int kFolders = 100;
-constexpr int kFilesInFolder = 1000;
-constexpr int kCameraRoll = 50'000;
-constexpr int kIdleSeconds = 60;
+const int kFilesInFolder = amountOr(1000);
+const int kCameraRoll = amountOr(50'000);
+const int kIdleSeconds = amountOr(60);
+
+const std::string kText = "报告";
 
 /// Of this process alone: the web engine's helpers count for themselves.
 double residentMegabytes() {
@@ -160,8 +162,9 @@ void tour(Phone& phone) {
   step("tour: search", [&] {
     platform::Application::shared()->openUrl(platform::Url("zelvar://search"));
     driver.wait(1);
-    for (const char* const letter : {"7", "7", "7", "7", "8"}) driver.type(letter);
-    driver.waitFor("IMG_77778.JPG", 60);
+    const QString number = QString::number(kFolders * kFilesInFolder / 2);
+    for (const QChar digit : number) driver.type(digit);
+    driver.waitFor("IMG_" + number + ".JPG", 60);
     phone.tap("取消");
   });
   step("tour: me", [&] { phone.tap("我"); });
@@ -206,35 +209,28 @@ int runPhone(int argc, char** argv) {
   std::_Exit(0);
 }
 
-void fillCloud(service::HomeCloud& home, const std::vector<samples::Photo>& motifs) {
-  service::CloudCaller user(home.cloud(), kUser);
-  std::vector<std::string> pictures;
-  for (const samples::Photo& motif : motifs) {
-    pictures.push_back(motif.jpeg());
-    home.content().add(pictures.back());
-  }
-  const std::string text = "报告";
-  home.content().add(text);
+/// Before the cloud starts, which brings each change to the disk.
+void fillCloud(const std::filesystem::path& folder, const std::vector<std::string>& pictures) {
+  std::filesystem::create_directories(folder);
+  service::Cloud cloud(folder);
+  service::CloudCaller user(cloud, kUser);
   for (int number = 0; number < kFolders; ++number) {
     const std::string parent = user.makeFolder(user.root(), std::to_string(number));
     for (int file = 0; file < kFilesInFolder; ++file) {
       const int each = number * kFilesInFolder + file;
       if (each % 2) {
-        user.addFile(parent, "报告 " + std::to_string(each) + ".docx", text);
+        user.addFile(parent, "报告 " + std::to_string(each) + ".docx", kText);
         continue;
       }
       zelvar::FileExtInfo media;
       media.set_taken_time(1'700'000'000'000 - each * 1'800'000LL);
       user.addFile(parent, "IMG_" + std::to_string(each) + ".JPG",
-                   pictures[each / 2 % motifs.size()], media);
+                   pictures[each / 2 % pictures.size()], media);
     }
   }
 }
 
-void fillCameraRoll(const std::filesystem::path& folder,
-                    const std::vector<samples::Photo>& motifs) {
-  std::vector<std::string> pictures;
-  for (const samples::Photo& motif : motifs) pictures.push_back(motif.jpeg());
+void fillCameraRoll(const std::filesystem::path& folder, const std::vector<std::string>& pictures) {
   for (int number = 0; number < kCameraRoll; ++number) {
     const std::filesystem::path path = folder / ("ROLL_" + std::to_string(number) + ".JPG");
     const auto file = base::File::open(path, base::FileMode::write);
@@ -258,15 +254,18 @@ int main(int argc, char** argv) {
   const QCoreApplication application(argc, argv);
   const base::testing::TempFolder folder;
   const QString path = QString::fromStdString(folder.path());
-  std::vector<samples::Photo> motifs = samples::trips(3, 1);
-  for (samples::Photo& motif : motifs) {
+  std::vector<std::string> pictures;
+  for (samples::Photo motif : samples::trips(3, 1)) {
     motif.size = {320, 240};
     motif.taken = {};  // so that each file's own time counts
+    pictures.push_back(motif.jpeg());
   }
+  fillCloud(folder / "cloud", pictures);
   service::HomeCloud home(folder / "cloud");
-  fillCloud(home, motifs);
+  for (const std::string& picture : pictures) home.content().add(picture);
+  home.content().add(kText);
   platform::setRootFolder(path + "/phone");
-  fillCameraRoll(platform::photosFolder().toStdString(), motifs);
+  fillCameraRoll(platform::photosFolder().toStdString(), pictures);
   startPhone({path, QString::fromStdString(home.access().authorise(kUser))});
   startPhone({path});
 }

@@ -30,11 +30,6 @@ namespace {
 
 const std::string kKey = "0123456789abcdef";
 
-void print(const char* what, const char* unit, double figure, const char* limitName, double limit) {
-  std::printf("%-28s %9.1f %s   %s %9.1f   ratio %.2f\n", what, figure, unit, limitName, limit,
-              figure / limit);
-}
-
 /// Compresses to about half, as messages do.
 std::string messageLike(size_t size) {
   std::string bytes;
@@ -83,8 +78,8 @@ void measurePackets() {
                                QelPacketWrapper wrapper;
                                QelPacketUtil::qel_unpack(packet, {kKey, "", ""}, wrapper);
                              }));
-  print("pack 500 KiB", "MB/s", pack, "zlib and cipher", packLimit);
-  print("unpack 500 KiB", "MB/s", unpack, "zlib and cipher", unpackLimit);
+  printRatio("pack 500 KiB", "MB/s", pack, "zlib and cipher", packLimit);
+  printRatio("unpack 500 KiB", "MB/s", unpack, "zlib and cipher", unpackLimit);
 }
 
 void measureCodec() {
@@ -98,20 +93,20 @@ void measureCodec() {
   const double limit = best(kTimes, [&] {
     for (int i = 0; i < kTimes; ++i) copy = std::string(bytes.data(), bytes.size());
   });
-  print("write a struct", "k/s ",
-        best(kTimes,
-             [&] {
-               for (int i = 0; i < kTimes; ++i) PackGask(account, bytes);
-             }) /
-            1e3,
-        "copy its bytes", limit / 1e3);
-  print("read a struct", "k/s ",
-        best(kTimes,
-             [&] {
-               for (int i = 0; i < kTimes; ++i) UnpackGask(bytes, account);
-             }) /
-            1e3,
-        "copy its bytes", limit / 1e3);
+  printRatio("write a struct", "k/s",
+             best(kTimes,
+                  [&] {
+                    for (int i = 0; i < kTimes; ++i) PackGask(account, bytes);
+                  }) /
+                 1e3,
+             "copy its bytes", limit / 1e3);
+  printRatio("read a struct", "k/s",
+             best(kTimes,
+                  [&] {
+                    for (int i = 0; i < kTimes; ++i) UnpackGask(bytes, account);
+                  }) /
+                 1e3,
+             "copy its bytes", limit / 1e3);
 }
 
 constexpr int kTrips = 2000;
@@ -201,7 +196,7 @@ void measureRoundTrips() {
     relay->sendNext();
     relay->done.wait();
   });
-  print("round trips of 200 bytes", "/s  ", figure, "bare echo", bareRoundTrips(200));
+  printRatio("round trips of 200 bytes", "/s", figure, "bare echo", bareRoundTrips(200));
 }
 
 }  // namespace

@@ -16,7 +16,7 @@
 /// painting the frame without the lock.
 namespace {
 
-constexpr int kRounds = 15;
+const int kRounds = roundsOr(15);
 
 void paintFrame() {
   ui::Screen::main().picture(ui::Driver::kWindowScale);
@@ -53,8 +53,8 @@ int main(int argc, char** argv) {
     overlay->hideOverlayWindow();
     ui::Driver().waitUntil([&] { return !overlay->isOverlayWindowShowing(); });
   }
-  std::printf("painted lock: first %.1f ms, median %.1f ms (target 50)  frame alone %.1f ms\n",
-              locked.front() * 1e3, median(locked) * 1e3, median(plain) * 1e3);
+  printRatio("painted lock", "ms", median(locked) * 1e3, "frame alone", median(plain) * 1e3);
+  std::printf("the first took %.1f ms\n", locked.front() * 1e3);
   std::fflush(stdout);
   std::_Exit(0);
 }

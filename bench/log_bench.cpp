@@ -1,49 +1,41 @@
 // links: sdk_link_log
-#include <benchmark/benchmark.h>
-
-#include <cstdio>
+//
+// Lines from several threads into the application's log, beside the same lines written to one file
+// by the standard library.
+#include <thread>
 
 #include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
 #include "sdk/link/log/QelLogger.h"
-
-/// Lines from several threads into the application's log, beside the same lines written to one file
-/// by the standard library.
 
 namespace {
 
+constexpr int kThreads = 4;
+constexpr int kLines = 500'000;
 const std::string kLine =
     "[Q:main][QelSession:402][run]:a line of the usual length, about a request\n";
 
-std::shared_ptr<QelLogger> logger;
-std::FILE* file = nullptr;
-std::unique_ptr<base::testing::TempFolder> folder;
-
-void begin(const benchmark::State&) {
-  folder = std::make_unique<base::testing::TempFolder>();
-  logger = std::make_shared<QelLogger>();
-  logger->setLogPath((*folder / "log").string());
-  file = std::fopen((*folder / "plain").c_str(), "w");
-}
-
-void end(const benchmark::State&) {
-  logger->flush();
-  logger = nullptr;
-  std::fclose(file);
-  folder = nullptr;
-}
-
-void linesLogged(benchmark::State& state) {
-  for (auto _ : state) logger->log(2, kLine);
-  state.SetItemsProcessed(state.iterations());
-}
-
-void linesIntoAFile(benchmark::State& state) {
-  for (auto _ : state) std::fwrite(kLine.data(), 1, kLine.size(), file);
-  state.SetItemsProcessed(state.iterations());
+template <class Write>
+void writeLines(const Write& write) {
+  std::vector<std::jthread> threads;
+  for (int thread = 0; thread < kThreads; ++thread) {
+    threads.emplace_back([&] {
+      for (int line = 0; line < kLines; ++line) write();
+    });
+  }
 }
 
 }  // namespace
 
-BENCHMARK(linesIntoAFile)->Threads(4)->UseRealTime()->Setup(begin)->Teardown(end);
-BENCHMARK(linesLogged)->Threads(4)->UseRealTime()->Setup(begin)->Teardown(end);
-BENCHMARK_MAIN();
+int main() {
+  const base::testing::TempFolder folder;
+  QelLogger logger;
+  logger.setLogPath((folder / "log").string());
+  std::FILE* const file = std::fopen((folder / "plain").c_str(), "w");
+  compare(
+      "lines logged by four threads", "written to one file",
+      [&] { writeLines([&] { logger.log(2, kLine); }); },
+      [&] { writeLines([&] { std::fwrite(kLine.data(), 1, kLine.size(), file); }); });
+  logger.flush();
+  std::fclose(file);
+}

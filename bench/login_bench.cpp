@@ -70,9 +70,8 @@ int main(int argc, char** argv) {
   const double later = bestMs(logIn);
   const auto serverKey = platform::EcKeyPair::generate(platform::Curve::secp192k1).value();
   const double exchange = bestMs([&] { exchangeKeys(serverKey); });
-  std::printf(
-      "password login     %.1f ms (the first %.1f ms)  key exchange alone %.1f ms  ratio %.2f\n",
-      later, first, exchange, exchange / later);
+  printRatio("password login", "ms", later, "key exchange alone", exchange);
+  std::printf("the first login    %.1f ms\n", first);
 
   const service::Challenge largest(service::Challenge::kFarthest);
   const AuthexTlv_0x122& asked = largest.question;

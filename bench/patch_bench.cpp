@@ -21,7 +21,7 @@ struct Cell {
 template <class Call>
 double nanosecondsEach(int count, const Call& call) {
   double best = 1e9;
-  for (int round = 0; round < 5; ++round) {
+  for (int round = roundsOr(5); round > 0; --round) {
     best = std::min(best, seconds([&] {
                       for (int row = 0; row < count; ++row) call(row);
                     }));
@@ -47,8 +47,8 @@ int main(int argc, char** argv) {
     return patch::send<&Cell::height>(
         *cell, [&] { return owner; }, row);
   };
-  std::printf("plain virtual call  %.2f ns\n", nanosecondsEach(20'000'000, plain));
-  std::printf("registered call     %.2f ns\n", nanosecondsEach(20'000'000, registered));
+  printRatio("registered call", "ns", nanosecondsEach(20'000'000, registered), "virtual call",
+             nanosecondsEach(20'000'000, plain));
 
   Fixora::shareInstance()->addDEDaduvWithJScript(
       "defineClass('Cell', {height: function (row) { return row + 1 }})", true);

@@ -23,7 +23,7 @@
 /// core. Each round opens a file that no cache knows. Then the pages of the PDF, one after another.
 namespace {
 
-constexpr int kRounds = 7;
+const int kRounds = roundsOr(7);
 
 class Opener final : public ui::ViewController, public ZVContainerDataSource {
  public:

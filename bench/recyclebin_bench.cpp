@@ -24,7 +24,7 @@ namespace {
 
 constexpr int kItems = 5'000;
 constexpr int kBatch = 100;
-constexpr int kRounds = 5;
+const int kRounds = roundsOr(5);
 
 /// Lists all its items on one page, and restores whatever it is asked for.
 class ReadyBin final : public xpZelvarSDKContext {
@@ -91,7 +91,7 @@ double onThePage(ZVRecyclebinViewController& page, ReadyBin& service) {
   driver.tap("还原");
   driver.settle();
   service.firstRequestUs = 0;
-  ui::Alert::open().back()->press(0);
+  ui::Alert::open().back()->press(1);  // the first is the way out
   runUntil([&] { return !page.hasData(); });
   return static_cast<double>(base::clock().monotonicUs() - service.firstRequestUs) / 1e6;
 }
@@ -122,6 +122,6 @@ int main(int argc, char** argv) {
     alone = std::min(alone, facadeAlone(files));
     ours = std::min(ours, onThePage(*page, *service));
   }
-  std::printf("restoring %d selected items %.1f ms   the facade alone %.1f ms   %.2f times\n",
-              kItems, ours * 1000, alone * 1000, ours / alone);
+  printRatio("restoring " + std::to_string(kItems) + " items", "ms", ours * 1e3, "the facade alone",
+             alone * 1e3);
 }

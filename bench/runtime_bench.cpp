@@ -21,11 +21,6 @@ namespace {
 
 constexpr int64_t kGigabyte = 1 << 30;
 
-void print(const char* what, const char* unit, double figure, const char* limitName, double limit) {
-  std::printf("%-28s %8.2f %s   %s %8.2f   ratio %.2f\n", what, figure, unit, limitName, limit,
-              figure / limit);
-}
-
 void measureCalls() {
   constexpr int kCalls = 1'000'000;
   const auto executor = base::makeExecutor("bare");
@@ -43,8 +38,8 @@ void measureCalls() {
       for (int i = 0; i < kCalls; ++i) CXPTaskBase::PushTask(task, CScopeCall([&] { ++ran; }));
       base::wait([&] { return ran == kCalls; });
     });
-    print(io ? "calls to an I/O task" : "calls to a task", "M/s ", figure / 1e6, "bare executor",
-          limit / 1e6);
+    printRatio(io ? "calls to an I/O task" : "calls to a task", "M/s", figure / 1e6,
+               "bare executor", limit / 1e6);
     task->Stop();
   }
 }
@@ -123,8 +118,8 @@ void measurePackets() {
     }
   });
   for (const bool sending : {true, false}) {
-    print(sending ? "64 KiB packets sent" : "64 KiB packets received", "GB/s",
-          packetsPerSecond(sending), "bare loop    ", limit / 1e9);
+    printRatio(sending ? "64 KiB packets sent" : "64 KiB packets received", "GB/s",
+               packetsPerSecond(sending), "bare loop", limit / 1e9);
   }
 }
 
@@ -162,7 +157,7 @@ void measureDownload() {
     CXPTaskBase::RunAndWait(owner, owner, [&] { client = nullptr; });
   });
   owner->Stop();
-  print("HTTP download of 1 GB", "GB/s", figure / 1e9, "curl         ", limit / 1e9);
+  printRatio("HTTP download of 1 GB", "GB/s", figure / 1e9, "curl", limit / 1e9);
 }
 
 void measureCipher() {
@@ -177,8 +172,8 @@ void measureCipher() {
   const double decrypting = best(kSize, [&] {
     if (!ulvo_symmetry_decrypt2(sealed, key)) std::abort();
   });
-  print("cipher, encrypting", "MB/s", encrypting / 1e6, "blocks alone ", limit / 1e6);
-  print("cipher, decrypting", "MB/s", decrypting / 1e6, "blocks alone ", limit / 1e6);
+  printRatio("cipher, encrypting", "MB/s", encrypting / 1e6, "blocks alone", limit / 1e6);
+  printRatio("cipher, decrypting", "MB/s", decrypting / 1e6, "blocks alone", limit / 1e6);
 }
 
 }  // namespace

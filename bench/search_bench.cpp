@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int kRounds = 5;
+const int kRounds = roundsOr(5);
 
 std::filesystem::path databaseIn(const std::filesystem::path& folder) {
   for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
@@ -71,9 +71,8 @@ int main(int argc, char** argv) {
   SQLite::Database database(databaseIn(service->getCachePath()).string());
   for (const QString text : {"g", "777", "54321.jpg", "nothing"}) {
     const double ours = bestMs([&] { return typist.type({text}); });
-    std::printf("%-10s first %3zu rows in %5.1f ms   SQLite alone, all rows %5.1f ms\n",
-                qPrintable(text), typist.found->size(), ours,
-                bestMs([&] { return queryAlone(database, text); }));
+    printRatio("search for " + text.toStdString(), "ms", ours, "SQLite alone, all rows",
+               bestMs([&] { return queryAlone(database, text); }));
   }
 
   QStringList keys;

@@ -9,6 +9,7 @@
 
 #include "base/Wait.h"
 #include "base/net/LoopbackServer.h"
+#include "bench/Measure.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/session/IPStrategyManager.h"
 #include "sdk/link/session/testing/LinkMachine.h"
@@ -18,7 +19,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int kRounds = 20;
+const int kRounds = roundsOr(20);
 const std::string kUser = std::to_string(AccessNetwork::kUser);
 
 template <class Work>
@@ -74,8 +75,8 @@ void measureLoopback() {
   const double bare = bestMs([&] { return bareMs(echo.port()); });
   for (const bool isKnown : {true, false}) {
     const double took = bestMs([&] { return start(isKnown); });
-    std::printf("first answer, %-17s %7.2f ms   bare connect and echo %.2f ms\n",
-                isKnown ? "known address" : "no known address", took, bare);
+    printRatio(isKnown ? "first answer, known address" : "first answer, no known address", "ms",
+               took, "bare connect and echo", bare);
   }
 }
 

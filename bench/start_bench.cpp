@@ -28,8 +28,8 @@ namespace {
 
 constexpr uint64_t kUser = 700'100;
 constexpr int kFolders = 100;
-constexpr int kFilesInFolder = 1000;
-constexpr int kRounds = 7;
+const int kFilesInFolder = amountOr(1000);
+const int kRounds = roundsOr(7);
 
 [[noreturn]] void finish(const char* line) {
   platform::Application::shared()->terminate();
@@ -94,6 +94,7 @@ int runPhone(int argc, char** argv) {
   return QApplication::exec();
 }
 
+/// Before the cloud starts, which brings each change to the disk.
 void fillCloud(const std::filesystem::path& folder) {
   std::filesystem::create_directories(folder);
   service::Cloud cloud(folder);
@@ -129,6 +130,7 @@ int main(int argc, char** argv) {
 
   fillCloud(folder / "cloud");
   service::HomeCloud home(folder / "cloud");
+  home.content().add("picture");
   secondsUntil("cached", self, {path, QString::fromStdString(home.access().authorise(kUser))});
 
   double ours = 1e9;
@@ -137,6 +139,5 @@ int main(int argc, char** argv) {
     limit = std::min(limit, secondsUntil("painted", bare, {}));
     ours = std::min(ours, secondsUntil("painted", self, {path}));
   }
-  std::printf("first screen %.0f ms  bare window %.0f ms  more %.0f ms\n", ours * 1000,
-              limit * 1000, (ours - limit) * 1000);
+  printRatio("first screen", "ms", ours * 1e3, "bare window", limit * 1e3);
 }

@@ -34,8 +34,7 @@ namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
 void report(const std::string& what, double ours, const char* limitName, double limit) {
-  std::printf("%-26s %.2f s  %s %.2f s  ratio %.2f\n", what.c_str(), ours, limitName, limit,
-              limit / ours);
+  printRatio(what, "ms", ours * 1e3, limitName, limit * 1e3);
 }
 
 /// What an earlier part has left to be written would slow this one.
@@ -236,11 +235,11 @@ void measure(const fs::path& folder, bool isCopyOnly) {
   phone.signIn([&] { return home.access().authorise(kUser); });
   tasks::startTransfers();
   for (const auto& service : tasks::services()) service->willLogin();
-  copyMixture(phone, folder / "work", 2000, 100);
+  copyMixture(phone, folder / "work", amountOr(2000), amountOr(100));
   if (isCopyOnly) return;
-  transfer(phone, folder / "work", "2000 files of 20 KB", 2000, 20'000);
-  transfer(phone, folder / "work", "1 GB", 1, 1 << 30);
-  load(10'000);
+  transfer(phone, folder / "work", "2000 files of 20 KB", amountOr(2000), 20'000);
+  transfer(phone, folder / "work", "1 GB", 1, amountOr(1 << 30));
+  load(amountOr(10'000));
 }
 
 }  // namespace

@@ -17,8 +17,7 @@
 #include "platform/ui/view/Window.h"
 
 /// A flick through long lists on a screen of 750 × 1334 pixels, each beside a painter that draws
-/// the same pictures and texts and nothing else. "times" is the ratio, "worst_ms" the slowest
-/// frame.
+/// the same pictures and texts and nothing else. "worst_ms" is the slowest frame.
 namespace {
 
 using namespace ui;
@@ -89,6 +88,7 @@ struct Source final : Object, CollectionDataSource {
 };
 
 struct Screenful {
+  const char* name;
   double side;
   double gap;
   int columns;
@@ -156,7 +156,7 @@ void flick(benchmark::State& state, const Screenful& kind) {
   }
   state.counters["cells"] = static_cast<double>(list->visiblePaths().size());
   state.counters["bare_ms"] = bare / static_cast<double>(state.iterations());
-  state.counters["times"] = total / bare;
+  printRatio(kind.name, "ms", total, "bare painter", bare);
   state.counters["worst_ms"] = worst;
   state.counters["first_ms"] = first;
   state.counters["memory_mb"] = memory;
@@ -164,31 +164,34 @@ void flick(benchmark::State& state, const Screenful& kind) {
 }
 
 void photos36(benchmark::State& state) {
-  flick(state, {93, 1, 4});
+  flick(state, {"flick through 36 photos a screen", 93, 1, 4});
 }
 void photos190(benchmark::State& state) {
-  flick(state, {33, 5, 10});
+  flick(state, {"flick through 190 photos a screen", 33, 5, 10});
 }
 void rows(benchmark::State& state) {
-  flick(state, {0, 0, 1});
+  flick(state, {"flick through rows", 0, 0, 1});
 }
 
 /// What a window at a fractional scale adds to each whole frame, beside Qt's smooth scaling.
 void shrinkFrame(benchmark::State& state) {
   const QSize output = (QSizeF(375, 667) * static_cast<double>(state.range(0)) / 1000).toSize();
   FrameScaler frame({750, 1334}, output);
+  double total = 0;
   double bare = 0;
   for (auto _ : state) {
     const double start = threadMilliseconds();
     frame.update(frame.canvas().rect());
-    const double end = threadMilliseconds();
-    state.SetIterationTime((end - start) / 1e3);
+    const double one = threadMilliseconds() - start;
+    total += one;
+    state.SetIterationTime(one / 1e3);
     const std::clock_t allThreads = std::clock();
     benchmark::DoNotOptimize(
         frame.canvas().scaled(output, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     bare += 1e3 * static_cast<double>(std::clock() - allThreads) / CLOCKS_PER_SEC;
   }
-  state.counters["bare_ms"] = bare / static_cast<double>(state.iterations());
+  printRatio("shrinking a frame to " + std::to_string(state.range(0)) + "/1000", "ms", total,
+             "Qt's smooth scaling", bare);
 }
 
 BENCHMARK(shrinkFrame)

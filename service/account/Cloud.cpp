@@ -158,7 +158,6 @@ class Cloud::Model {
       Account all = accountOf(kNobody);
       noteShownPictures(all);
     });
-    database_->transaction([this] { tree_.finishFollowing(); });
     isOpen_ = true;
   }
 

@@ -122,9 +122,9 @@ void ContentChecks::readNextHour() {
     change_([&](Account& account) {
       account.mustLast = false;
       const int64_t last = numberValue(account, kHourRead);
-      if (last == 0) return setValue(account, kHourRead, std::to_string(now));
-      // The clock may be wrong.
-      const int64_t next = std::clamp(last, now - kHoursOfRound, now) + 1;
+      // The clock may have been ahead.
+      if (last == 0 || last > now) return setValue(account, kHourRead, std::to_string(now));
+      const int64_t next = std::max(last, now - kHoursOfRound) + 1;
       if (next > now) return;
       hour = next;
       const int64_t place = hour % kHoursOfRound;
@@ -150,7 +150,10 @@ void ContentChecks::readEach(std::vector<Entry> files, int64_t hour) {
       });
       return isNoted ? readNextHour() : waitForNextHour();
     }
-    attempt("a content cannot be read", [&] { noteDamaged({files.back()}); });
+    // The hour is read again.
+    if (!attempt("a content cannot be read", [&] { noteDamaged({files.back()}); })) {
+      return waitForNextHour();
+    }
     files.pop_back();
     readEach(std::move(files), hour);
   });

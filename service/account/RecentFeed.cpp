@@ -34,7 +34,8 @@ constexpr const char* kRecentFeedTables = R"(
     BEGIN UPDATE feed_item SET shown = NEW.bin = 0 WHERE key = NEW.key; END;
   CREATE TRIGGER IF NOT EXISTS feed_note_kept AFTER INSERT ON note
     BEGIN UPDATE feed_item SET shown = NEW.deleted = 0
-      WHERE key = CAST(NEW.id AS BLOB) AND shown <> (NEW.deleted = 0); END;
+      WHERE key = CAST(NEW.id AS BLOB) AND kind = 2 AND user = NEW.user
+      AND shown <> (NEW.deleted = 0); END;
 )";
 /// Kind 2 is a note.
 constexpr const char* kHideWhatIsGone = R"(

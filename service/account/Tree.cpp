@@ -55,7 +55,6 @@ constexpr const char* kTreeTables = R"(
     change INTEGER NOT NULL, PRIMARY KEY (user, list, key)) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS gone_change ON gone (user, list, change);
   -- Thrown away, restored or erased, while what lay below is still on its way there.
-  CREATE TABLE IF NOT EXISTS followed (entry INTEGER PRIMARY KEY);
   -- The numbers between these two were given to no change.
   CREATE TABLE IF NOT EXISTS skipped (
     user INTEGER NOT NULL, last INTEGER NOT NULL, next INTEGER NOT NULL,
@@ -190,12 +189,6 @@ bool Tree::addUser(uint64_t user) {
 }
 
 void Tree::removeUser(uint64_t user) {
-  while (run(database_,
-             "DELETE FROM entry WHERE id IN "
-             "(SELECT id FROM entry WHERE user = ? AND parent <> 0 LIMIT ?)",
-             user, kPiece) == kPiece) {
-    letOthersIn_();
-  }
   for (const std::string table : {"entry", "gone", "skipped", "tree"}) {
     run(database_, "DELETE FROM " + table + " WHERE user = ?", user);
   }
@@ -517,11 +510,9 @@ void Tree::rename(const Entry& entry, const std::string& name) {
   touch(entry.parent, change);
   if (!entry.isFolder) return;
   // Everywhere else its files are listed with its name.
-  int renewed = 0;
   for (const int64_t id : childIds(entry.id)) {
     run(database_, "UPDATE entry SET change = ? WHERE id = ? AND folder = 0 AND bin = 0",
         nextChange(entry.user), id);
-    if (++renewed % kPiece == 0) letOthersIn_();
   }
 }
 
@@ -621,7 +612,7 @@ bool Tree::haveSameContent(const Entry& one, const Entry& other, uint64_t sender
   if (!areEqual(one, other)) return false;
   std::vector<std::pair<int64_t, int64_t>> folders;
   if (one.isFolder) folders.emplace_back(one.id, other.id);
-  for (int compared = 0; !folders.empty();) {
+  while (!folders.empty()) {
     const auto [first, second] = folders.back();
     folders.pop_back();
     const std::vector<int64_t> ids = childIds(first);
@@ -631,7 +622,6 @@ bool Tree::haveSameContent(const Entry& one, const Entry& other, uint64_t sender
       const auto twin = entry ? child({.id = second}, entry->name) : std::nullopt;
       if (!twin || !areEqual(*entry, *twin)) return false;
       if (entry->isFolder) folders.emplace_back(entry->id, twin->id);
-      if (++compared % kPiece == 0) letOthersIn_();
     }
   }
   return true;
@@ -671,23 +661,16 @@ void Tree::copyEach(uint64_t sender, const std::vector<Entry>& entries, const En
     if (usedSpace(entry.user) > room) room -= sizeWithAll(entry);
   }
   if (room < 0) throw Refusal{Code::noSpace};
-  for (int copied = 0; !levels.empty();) {
+  while (!levels.empty()) {
     Level& level = levels.back();
     if (level.next == level.ids.size()) {
       levels.pop_back();
       continue;
     }
     const auto entry = selectOne(database_, "e.id = ? AND e.bin = 0", level.ids[level.next++]);
-    if (!entry) continue;  // thrown away meanwhile
+    if (!entry) continue;
     std::optional<Entry> folder = copyOne(*entry, level.to);
     if (folder) levels.push_back({childIds(entry->id), std::move(*folder)});
-    if (++copied % kPiece != 0) continue;
-    letOthersIn_();
-    for (const Level& each : levels) {
-      if (!selectOne(database_, "e.id = ? AND e.bin = 0", each.to.id)) {
-        throw Refusal{Code::noFolder};
-      }
-    }
   }
 }
 
@@ -733,17 +716,9 @@ void Tree::erase(const Entry& entry) {
 }
 
 /// Brings what lies below a folder, or did when that was thrown away, to where the folder is now:
-/// in the bin, out of it, or gone. Who changes that meanwhile calls this too, and both do the same.
+/// in the bin, out of it, or gone.
 void Tree::follow(int64_t top) {
-  if (!followSome(top)) return;
-  run(database_, "INSERT OR IGNORE INTO followed VALUES (?)", top);
-  do letOthersIn_();
-  while (followSome(top));
-  run(database_, "DELETE FROM followed WHERE entry = ?", top);
-}
-
-void Tree::finishFollowing() {
-  for (const int64_t top : numbers(query(database_, "SELECT entry FROM followed"))) follow(top);
+  while (followSome(top)) continue;
 }
 
 /// The next piece. True when there may be more.

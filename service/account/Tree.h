@@ -78,8 +78,8 @@ struct Page {
 /// Belongs to one thread at a time. Every call that writes runs inside a transaction of the
 /// database. Refusals are thrown.
 ///
-/// What touches very many entries is done in pieces, and others may go on with the database between
-/// them: hold no rows, and expect that entries have changed.
+/// What reads very many entries does so in pieces, and others may go on with the database between
+/// them: hold no rows, and expect that entries have changed. A change is made whole or not at all.
 class Tree {
  public:
   using LetOthersIn = std::function<void()>;
@@ -166,13 +166,11 @@ class Tree {
   /// The name, or the name with the first free number behind it.
   std::string freeName(const Entry& folder, const std::string& name);
 
-  // The recycle bin. What lies in a folder follows it in pieces, and has done so on return.
+  // The recycle bin. What lies in a folder follows it.
   void throwAway(const Entry& entry);
   /// Into the root, which is where the client sends the user to look.
   void restore(const Entry& entry);
   void erase(const Entry& entry);
-  /// What a kill has left halfway.
-  void finishFollowing();
   /// What is kept for longer than until now.
   std::vector<Entry> bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst);
   /// How much has to go between the two times.

@@ -524,6 +524,9 @@ window.ZVEditor = (() => {
     document.addEventListener(type, event => {
       if (getSelection().isCollapsed) return;
       event.preventDefault();
+      // The clipboard cannot hold a picture that has no bytes yet.
+      const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
+      if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       event.clipboardData.setData('text/html', selectedHTML());
       event.clipboardData.setData('text/plain', getSelection().toString());
       if (type === 'cut') exec('delete');

@@ -328,12 +328,12 @@ void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& err
     processNextTask();
     return uploadFileSuccessWithTaskInfo(task);
   }
-  removeHighVideoWith(*task);
   // The error of a lost network may come before the news of it.
   const bool isItsOwn = error != UploadRun::interruption() && isTaskAvaible(task) &&
                         !editedAsset(*task) && !isHeldBack(*task) && !movedAsset(*task);
   const bool isUnanswered = ZelvarErrorMessage::isUnanswered(error);
-  if (isItsOwn && isUnanswered) holdBack(*task);
+  // The next try sends the same compressed video.
+  isItsOwn&& isUnanswered ? holdBack(*task) : removeHighVideoWith(*task);
   const bool hasFailed = isItsOwn && !isUnanswered;
   if (hasFailed) task->setErrorCode(error.code);
   task->setStatus(hasFailed ? ZVTaskStatus::failed : ZVTaskStatus::waiting);

@@ -106,7 +106,7 @@ void SearchResults::searchTagPictures() {
       photos.insert(photos.end(), files.begin(), files.end());
       ++nextPage_;
       photosFound_ = count;
-      hasMorePhotos_ = !isLast && !files.isEmpty();
+      hasMorePhotos_ = !isLast;
     }
     changed_(Change::photosAdded);
   };

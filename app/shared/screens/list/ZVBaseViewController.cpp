@@ -175,7 +175,8 @@ void ZVBaseViewController::observeLists() {
     if (everyMinute_.isActive()) ask();
   });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
-    if (CloudNetworkUtils::isNetworkEnable() && everyMinute_.isActive()) ask();
+    if (!CloudNetworkUtils::isNetworkEnable() || !everyMinute_.isActive()) return;
+    hasLoadFailed() ? loadAgain() : ask();
   });
   // What this phone has deleted goes at once, also from below a preview that turns to the next
   // file.

@@ -221,6 +221,8 @@ void ZVTaskTableViewController::askForCloudFiles(int row) {
     }
     for (const ZelvarFilePtr& file : found) {
       for (const ZVTaskInfoPtr& task : uploads.values(file->fid())) {
+        // The cloud leaves it out until it has read a long film.
+        if (file->sha().isEmpty()) file->setSha(task->file()->sha());
         cloudFiles_.insert(task->taskId(), file);
         if (task->fileName() == file->name()) continue;
         task->setFileName(file->name());

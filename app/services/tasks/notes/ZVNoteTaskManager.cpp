@@ -286,10 +286,11 @@ ZelvarNotePtr ZVNoteTaskManager::asLastSaved(const ZelvarNotePtr& note) const {
   return current;
 }
 
-/// The service has got an earlier text of the new note, and the user deletes that one.
+/// The user deletes another text than the one that waits: one that the service has, or an earlier
+/// one.
 bool ZVNoteTaskManager::hasLaterText(const ZVTaskInfo& save, const ZelvarNote& record) {
   const bool isOfService = record.ctime() != 0;
-  return addsNote(save) && isOfService && noteOf(save)->saveTime() > record.saveTime();
+  return isOfService && noteOf(save)->saveTime() != record.saveTime();
 }
 
 /// The save of a note that the user has deleted would bring it back.
@@ -524,6 +525,8 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
     }
   }
   if (!error && !hasNewerVersion) {
+    // A list may show it as it was before, also one from before a restart.
+    if (!save->handedOver) handedOver_.insert(task->taskId(), save->note);
     task->setStatus(ZVTaskStatus::finished);
     forgetTask(task);
     retries_.remove(task->taskId());

@@ -57,7 +57,7 @@ TEST_F(BinTest, ShowsWhenSomethingWasThrownAwayHoweverLongNobodyLooked) {
   });
   machine.runFor(20 * 24h);
   steps([&] {
-    const auto& file = bin().files(0);
+    const auto file = bin().files(0);
     EXPECT_EQ(file.delete_time(), thrownAway);
     EXPECT_GT(file.time_left(), thrownAway + 30ull * 24 * 3600 * 1000) << "nobody could see it";
   });

@@ -7,6 +7,7 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/layout/Pin.h"
+#include "platform/ui/pages/NavigationController.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "app/services/account/tests/AccountTest.h"
 #include "base/Files.h"
 #include "base/testing/ResourceLimit.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/Json.h"

@@ -38,7 +38,7 @@ void renameInAlbum(Account& account, const AlbumEntry& found, const std::string&
 void deleteInAlbum(Account& account, const Album& album, const std::vector<Entry>& entries) {
   if (entries.empty()) return;
   for (const Entry& each : entries) {
-    // Another member may have moved or deleted it while a large folder went.
+    // It may lie in one of the others, and have gone with that.
     const std::optional<Entry> entry = account.tree.find(album.id, each.key);
     if (!entry) continue;
     account.tree.throwAway(*entry);

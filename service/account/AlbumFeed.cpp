@@ -119,7 +119,6 @@ std::optional<Post> AlbumFeed::lastPost(const Album& album) {
 
 std::vector<std::string> AlbumFeed::filesOf(const Post& post, int limit) {
   std::vector<std::string> ids;
-  // Some may be on their way out of the album.
   eachRow(query(database_,
                 "SELECT key FROM album_file f WHERE post = ? AND "
                 "EXISTS (SELECT 1 FROM entry WHERE key = f.key AND bin = 0) ORDER BY rowid LIMIT ?",

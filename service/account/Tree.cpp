@@ -708,9 +708,8 @@ void Tree::restore(const Entry& entry) {
 }
 
 void Tree::erase(const Entry& entry) {
-  if (entry.isFolder) follow(entry.id);  // its deletion may be under way
   const int count = run(database_, "DELETE FROM entry WHERE id = ? AND bin = id", entry.id);
-  if (count == 0) return;  // somebody has restored it meanwhile
+  if (count == 0) return;  // it is not in the bin
   run(database_, "UPDATE tree SET used = used - ? WHERE user = ?", entry.size, entry.user);
   if (entry.isFolder) follow(entry.id);
 }

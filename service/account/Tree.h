@@ -155,8 +155,7 @@ class Tree {
   /// lost. In an album, the files of other members don't count: they may delete them.
   std::optional<Entry> same(uint64_t sender, const Entry& folder, const Entry& entry);
   /// Copies with everything below what the folder does not have yet; a taken name gets a number.
-  /// Refuses more bytes than there is room for. A folder that is thrown away meanwhile keeps what
-  /// has come so far.
+  /// Refuses more bytes than there is room for.
   void copy(const Entry& entry, const Entry& to, int64_t room);
   /// Copies one entry into a folder; returns the new folder when the entry is one.
   using CopyOne = std::function<std::optional<Entry>(const Entry& entry, const Entry& to)>;

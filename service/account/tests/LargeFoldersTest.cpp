@@ -11,8 +11,8 @@ constexpr int kFolders = 3;
 constexpr int kFilesInFolder = 400;
 constexpr int kFiles = kFolders * kFilesInFolder;
 
-/// Some phones of one user throw a large folder away, restore and erase it at the same time, each
-/// in pieces between which the others go on. The cloud may be killed meanwhile.
+/// Some phones of one user throw a large folder away, restore and erase it at the same time. The
+/// cloud may be killed meanwhile.
 class Quarrel {
  public:
   explicit Quarrel(uint64_t seed) : machine_(seed) {

@@ -53,7 +53,8 @@ QString subStringByCharLen(const QString& text, int64_t maximum) {
   // What fits has no more units than its width. Half a character is worse than none, but something
   // is better than nothing.
   constexpr int kLongestEmoji = 16;
-  for (const QStringView each : platform::composedCharacters(text.left(maximum + kLongestEmoji))) {
+  const QString beginning = text.left(maximum + kLongestEmoji);
+  for (const QStringView each : platform::composedCharacters(beginning)) {
     width += getCharLength(each.toString());
     if (width > maximum && size > 0) break;
     size += each.size();

@@ -29,7 +29,8 @@ TEST(Text, CutsBetweenCharacters) {
   EXPECT_EQ(cut(text, 3), text.left(3));
   EXPECT_EQ(cut(text, 9), text);
   EXPECT_EQ(cut(text, 0), "");
-  EXPECT_EQ(composedCharacters(QString::fromUtf8("e\u0301x1\uFE0F\u20E3")).size(), 3);
+  const QString joined = QString::fromUtf8("e\u0301x1\uFE0F\u20E3");
+  EXPECT_EQ(composedCharacters(joined).size(), 3);
 }
 
 TEST(Text, TakesTheNumberThatATextBeginsWith) {

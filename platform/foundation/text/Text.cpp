@@ -55,11 +55,11 @@ QString cut(const QString& text, qsizetype units) {
   return text.first(splits ? units - 1 : units);
 }
 
-QList<QStringView> composedCharacters(QStringView text) {
+QList<QStringView> composedCharacters(const QString& text) {
   QList<QStringView> characters;
   QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text.data(), text.size());
   for (qsizetype from = 0, to = finder.toNextBoundary(); to >= 0; to = finder.toNextBoundary()) {
-    if (to > from) characters << text.sliced(from, to - from);
+    if (to > from) characters << QStringView(text).sliced(from, to - from);
     from = to;
   }
   return characters;

@@ -17,8 +17,10 @@ QByteArray toGb18030(const QString& text);
 
 /// At most `units` long, without splitting a character that takes two.
 QString cut(const QString& text, qsizetype units);
-/// What a reader sees as one character each, accents and joined emoji included.
-QList<QStringView> composedCharacters(QStringView text);
+/// What a reader sees as one character each, accents and joined emoji included; they point into
+/// `text`.
+QList<QStringView> composedCharacters(const QString& text);
+QList<QStringView> composedCharacters(QString&& text) = delete;
 
 /// Sign and leading digits behind blanks, else 0: 12 for "12 files". Held to the type's limits.
 int64_t integerValue(const QString& text);

@@ -608,6 +608,24 @@ TEST_F(Changing, RenamesAndStarsInTheCacheAlone) {
   EXPECT_EQ(documents, 1) << "the category follows the name";
 }
 
+/// No page of a folder tells of stars, so nobody else would.
+TEST_F(Changing, StarsAFileAlsoWhenAListHasOvertakenTheResponse) {
+  const auto tree = [] { return base::shared<xpCloudDirBiz>(); };
+  context->holding = true;
+  run([&] {
+    ++context->revision;
+    tree()->starFile(makeList<FileItem>({file("b.jpg")}), true, done);
+    ++context->revision;
+    tree()->fetchDirFileList({"root"}, [](auto&&...) {});
+  });
+  ASSERT_EQ(context->held.size(), 2u);
+  std::ranges::reverse(context->held);
+  context->holding = false;
+  run([&] { context->release(); });
+  EXPECT_THAT(filesOf("root"),
+              ElementsAre("a.jpg=a.jpg b.jpg=b.jpg* ", "a.jpg=a.jpg b.jpg=b.jpg* "));
+}
+
 TEST_F(Changing, LeavesEverythingAfterARefusal) {
   for (const uint32_t number : {2509, 2618, 2605}) {
     context->on(number, [](const auto&, int& code) {

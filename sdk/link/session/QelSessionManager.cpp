@@ -34,6 +34,8 @@ constexpr size_t kMostRedirects = 4;
 /// So many races in a row are lost, then the link rests unless somebody waits for a response.
 constexpr int kRacesBeforeRest = 2;
 
+constexpr base::Millis kShortPause = std::chrono::seconds(1);
+
 /// Between races while every address fails: about a quarter of the time that they have failed for.
 base::Millis racePause(int racesLost) {
   constexpr double kFirstMs = 250, kLongestMs = 120'000, kGrowth = 1.25;
@@ -195,6 +197,9 @@ void QelSessionManager::runSessionFail() {
 
 void QelSessionManager::endPause() {
   if (!sessions_.empty()) return;
+  // A short one soon ends by itself: while connections are refused, each turn of a wheel would
+  // begin a race.
+  if (raceTimer_.isSet() && racePause(failCount_) < kShortPause) return;
   failCount_ = 0;
   if (!raceTimer_.isSet()) return;
   raceTimer_.stop();

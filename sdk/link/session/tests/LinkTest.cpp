@@ -156,6 +156,14 @@ TEST_F(Link, TriesLessAndLessOftenUntilSomebodyUsesThePhone) {
     machine.pass(1min);
   }
   EXPECT_LE(std::ranges::count(posted, "QelConnectionStatus") - before, 2 * 35);
+
+  before = std::ranges::count(posted, "QelConnectionStatus");
+  machine.ask("waits", 60s);
+  for (int turn = 0; turn < 600; ++turn) {  // of a mouse wheel
+    usePhone();
+    machine.pass(16ms);
+  }
+  EXPECT_LE(std::ranges::count(posted, "QelConnectionStatus") - before, 2 * 25);
   machine.network->setConditions({Answer::accept, 20ms});
   usePhone();
   EXPECT_GE(answered("now", 1s), 0);

@@ -20,6 +20,7 @@ struct CloudLists {
     favourites = 1 << 8,
     pictureGroups = 1 << 9,
     sharedFolders = 1 << 10,
+    recycleBin = 1 << 11,
   };
 
   uint32_t kinds = 0;

@@ -12,7 +12,8 @@ using namespace facade;
 namespace {
 
 /// Of these the phone keeps no copy that could be compared: whoever shows them loads them again.
-constexpr uint32_t kNotStored = CloudLists::favourites | CloudLists::pictureGroups;
+constexpr uint32_t kNotStored =
+    CloudLists::favourites | CloudLists::pictureGroups | CloudLists::recycleBin;
 constexpr uint32_t kTimeline = CloudLists::pictures | CloudLists::videos;
 
 void refreshCategories(uint32_t kinds, const ZelvarSDKBiz::FilesBlock& block) {

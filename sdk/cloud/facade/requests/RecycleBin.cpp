@@ -87,7 +87,7 @@ void ZelvarSDK::restoreRecycleFile(const ZelvarFileList& files, const ZelvarDirL
 void ZelvarSDK::clearRecycleFile(const ZelvarFileList& files, const ZelvarDirList& dirs,
                                  RecycleBlock block) {
   core().clearRecycleItem(batchOf<zelvar::DiskRecycleDirFileClearMsgReq>(files, dirs),
-                          itemResults(std::move(block)));
+                          changing(itemResults(std::move(block))));
 }
 
 void ZelvarSDK::fetchRecycleNum(Block<uint64_t, uint64_t, uint64_t, uint64_t> block) {

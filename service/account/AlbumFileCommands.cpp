@@ -141,21 +141,27 @@ void moveInAlbum(Account& account, const zelvar::ShareDirDirFileBatchMoveMsgReq&
   account.albums.noteChange(album);
 }
 
-/// Copies with everything below; a taken name gets a number.
-template <class MakeFolder, class AddFile>
-void copy(Account& account, const std::vector<Entry>& entries, const Entry& to,
-          const MakeFolder& makeFolder, const AddFile& addFile) {
+/// Copies with everything below; a taken name gets a number. `changeMedia` makes the details of a
+/// copy from those of its file.
+template <class MakeFolder, class ChangeMedia, class Added>
+void copy(Account& account, std::vector<Entry> entries, const Entry& to,
+          const MakeFolder& makeFolder, const ChangeMedia& changeMedia, const Added& added) {
   // One time for all: clients list the newest first, which would tear the copies apart.
   const int64_t now = base::clock().wallMs();
-  const auto copyOne = [&](const Entry& entry, const Entry& parent) -> std::optional<Entry> {
-    const std::string name = account.tree.freeName(parent, entry.name);
-    if (entry.isFolder) return makeFolder(parent, name);
-    Entry file{.name = name, .size = entry.size, .sha = entry.sha, .md5 = entry.md5};
-    file.created = now;
-    addFile(parent, std::move(file), mediaOf(entry));
-    return std::nullopt;
+  const auto addFiles = [&](std::vector<Entry> files, const Entry& parent) {
+    for (Entry& file : files) {
+      file = {.name = std::move(file.name),
+              .size = file.size,
+              .sha = std::move(file.sha),
+              .md5 = std::move(file.md5),
+              .created = now,
+              .media = changeMedia(mediaOf(file))};
+    }
+    account.tree.addFiles(parent, files);
+    for (const Entry& file : files) added(file);
   };
-  account.tree.copyEach(account.user, entries, to, roomIn(account, to), copyOne);
+  account.tree.copyEach(account.user, std::move(entries), to, roomIn(account, to),
+                        {.folder = makeFolder, .files = addFiles});
 }
 
 void copyIntoAlbum(Account& account, const zelvar::ShareDirDirFileCopyFromZelvarMsgReq& request,
@@ -165,14 +171,11 @@ void copyIntoAlbum(Account& account, const zelvar::ShareDirDirFileCopyFromZelvar
       account.albumFeed.preparePost(to.album, account.user, base::random().uuid(), "");
   copy(
       account, allEntriesOf(account, account.tree.root(account.user), request), to.entry,
-      [&](const Entry& parent, const std::string& name) {
-        return makeAlbumFolder(account, to.album, parent, name);
+      [&](const Entry& folder, const Entry& parent) {
+        return makeAlbumFolder(account, to.album, parent, folder.name);
       },
-      [&](const Entry& parent, Entry file, const zelvar::FileExtInfo& media) {
-        file.media = postedMedia(media, account.user, post);
-        account.albumFeed.addFile(to.album, account.user, post,
-                                  account.tree.addFile(parent, std::move(file)));
-      });
+      [&](const zelvar::FileExtInfo& media) { return postedMedia(media, account.user, post); },
+      [&](const Entry& file) { account.albumFeed.addFile(to.album, account.user, post, file); });
   account.albumFeed.reportFiles(to.album, account.user, post);
 }
 
@@ -182,13 +185,11 @@ void copyOutOfAlbum(Account& account, const zelvar::ShareDirDirFileCopyToZelvarM
   copy(
       account, allEntriesOf(account, from, request),
       account.tree.folder(account.user, request.dst_dirkey()),
-      [&](const Entry& parent, const std::string& name) {
-        return account.tree.makeFolder(parent, name);
+      [&](const Entry& folder, const Entry& parent) {
+        return account.tree.makeFolder(parent, folder.name);
       },
-      [&](const Entry& parent, Entry file, const zelvar::FileExtInfo& media) {
-        file.media = withoutPlace(media).SerializeAsString();
-        account.tree.addFile(parent, std::move(file));
-      });
+      [](const zelvar::FileExtInfo& media) { return withoutPlace(media).SerializeAsString(); },
+      [](const Entry&) {});
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 #include <atomic>
 #include <limits>
 #include <mutex>
-#include <set>
 #include <unordered_map>
 #include <utility>
 
@@ -124,6 +123,18 @@ class WatchedMutex {
   std::atomic<int> waiting_ = 0;
 };
 
+/// The mutex is free as long as this lives.
+class Pause {
+ public:
+  explicit Pause(WatchedMutex& mutex) : mutex_(mutex) { mutex_.unlock(); }
+  ~Pause() { mutex_.lock(); }
+  Pause(const Pause&) = delete;
+  Pause& operator=(const Pause&) = delete;
+
+ private:
+  WatchedMutex& mutex_;
+};
+
 }  // namespace
 
 /// The database and what works on it, for one caller at a time.
@@ -153,12 +164,11 @@ class Cloud::Model {
     database_->execute("PRAGMA cache_size=-65536");
     upgrade(*database_, [this] {
       tree_.renewKinds();
-      tree_.noteOriginals();
+      tree_.noteAllDetails();
       contents_.noteUnread();
       Account all = accountOf(kNobody);
       noteShownPictures(all);
     });
-    isOpen_ = true;
   }
 
   ~Model() { background_->stop(); }
@@ -214,67 +224,18 @@ class Cloud::Model {
     contents_.setStore(std::move(store));
   }
 
-  /// Runs a request alone that is done once: long work lets others in, and a client that sends the
-  /// request again meanwhile waits for the first answer.
-  class OnlyOne {
-   public:
-    OnlyOne(Model& model, std::string request) : model_(model), request_(std::move(request)) {
-      const auto isFree = [this] {
-        const std::lock_guard lock(model_.mutex_);
-        return !model_.underWay_.contains(request_);
-      };
-      do base::wait(isFree);
-      while (!begin());
-    }
-    ~OnlyOne() {
-      const std::lock_guard lock(model_.mutex_);
-      model_.underWay_.erase(request_);
-      base::wakeWaiters();
-    }
-    OnlyOne(const OnlyOne&) = delete;
-    OnlyOne& operator=(const OnlyOne&) = delete;
-
-   private:
-    bool begin() {
-      const std::lock_guard lock(model_.mutex_);
-      return model_.underWay_.insert(request_).second;
-    }
-
-    Model& model_;
-    const std::string request_;
-  };
-
   const Links& links() const { return links_; }
   ContentChecks& checks() { return checks_; }
   Archives& archives() { return archives_; }
 
  private:
-  /// Others have the model meanwhile.
-  class Interruption {
-   public:
-    explicit Interruption(Model& model) : model_(model) {
-      ++model_.interrupted_;
-      model_.mutex_.unlock();
-    }
-    ~Interruption() {
-      model_.mutex_.lock();
-      --model_.interrupted_;
-    }
-    Interruption(const Interruption&) = delete;
-    Interruption& operator=(const Interruption&) = delete;
-
-   private:
-    Model& model_;
-  };
-
-  /// In the middle of work that takes long: keeps what it has done so far, and lets everybody have
-  /// their turn who waits for the model.
+  /// In the middle of reading that takes long: lets everybody have their turn who waits for the
+  /// model.
   void letOthersIn() {
-    if (!isOpen_) return;
     constexpr base::Millis kTurn{1};
     constexpr int kMostTurns = 50;  // so that it goes on when many ask without end
     database_->interrupt([this] {
-      const Interruption interruption(*this);
+      const Pause pause(mutex_);
       int turns = 0;
       do base::pause(kTurn);
       while (mutex_.isWanted() && ++turns < kMostTurns);
@@ -303,8 +264,7 @@ class Cloud::Model {
   /// Thousands of contents go little by little, so that nobody has to wait for them.
   void freeReleased() {
     // A power cut may still bring back the files whose contents would go.
-    // Work that was interrupted may go on with files that somebody erases meanwhile.
-    if (log_.hasUnsynced() || isFreeing_ || interrupted_ > 0) return;
+    if (log_.hasUnsynced() || isFreeing_) return;
     isFreeing_ = contents_.freeReleased();
     if (!isFreeing_) return;
     background_->postAfter(ContentChecks::kPause, [this] {
@@ -352,9 +312,6 @@ class Cloud::Model {
   Uploads uploads_;
   const Links links_;
   bool isFreeing_ = false;  // goes on after a pause
-  bool isOpen_ = false;     // others may have the model
-  int interrupted_ = 0;     // pieces of work that wait for their next turn
-  std::set<std::string> underWay_;
   const base::ExecutorPtr background_ = base::makeExecutor("contents");
   ContentChecks checks_;
   Archives archives_;  // the first to end, since its thread uses all others
@@ -400,8 +357,6 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   }
   std::optional<RepeatedRequest> repeated;
   if (found->second.isDoneOnce) repeated = RepeatedRequest::of(command, found->first, request);
-  std::optional<Model::OnlyOne> alone;
-  if (repeated) alone.emplace(*model_, repeated->id());
   Answer answer;
   std::vector<Entry> promised;
   const auto work = [&](Account& account) {

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <map>
-#include <ranges>
 
 #include "base/Clock.h"
 #include "sdk/cloud/protocol/picgroup.pb.h"
@@ -45,18 +44,39 @@ void setGroup(Account& account, const Entry& picture, int32_t group) {
   account.tree.setMedia(picture, media.SerializeAsString());
 }
 
+struct Pictures {
+  int64_t count = 0;
+  int64_t newest = 0;
+};
+
+/// Of each group that has some.
+std::map<int32_t, Pictures> countPictures(Account& account) {
+  std::map<int32_t, Pictures> groups;
+  Pictures others{number(account.database,
+                         "SELECT count(*) FROM entry WHERE user = ? AND kind = ? AND bin = 0",
+                         account.user, static_cast<int>(FileKind::picture))};
+  eachRow(query(account.database,
+                "SELECT pic_group, count(*), id, max(change) FROM grouped JOIN entry ON id = entry "
+                "WHERE grouped.user = ? AND kind = ? AND bin = 0 GROUP BY pic_group",
+                account.user, static_cast<int>(FileKind::picture)),
+          [&](Row row) {
+            const auto group = static_cast<int32_t>(row.number());
+            groups[group] = {row.number(), row.number()};
+            others.count -= groups[group].count;
+          });
+  others.newest = number(account.database,
+                         "SELECT id FROM entry WHERE user = ? AND kind = ? AND bin = 0 AND "
+                         "NOT EXISTS (SELECT 1 FROM grouped WHERE entry = id) "
+                         "ORDER BY change DESC LIMIT 1",
+                         account.user, static_cast<int>(FileKind::picture));
+  groups[kDefaultGroup] = others;
+  return groups;
+}
+
 void listGroups(Account& account, const zelvar::LibGetPicGroupMsgReq&,
                 zelvar::LibGetPicGroupMsgRsp& reply) {
   prepareGroups(account);
-  struct Pictures {
-    int32_t count = 0;
-    int64_t newest = 0;
-  };
-  std::map<int32_t, Pictures> pictures;
-  account.tree.eachFile(account.user, FileKind::picture, [&](const FileFacts& picture) {
-    Pictures& group = pictures[groupOf(mediaOf(picture))];
-    if (group.count++ == 0) group.newest = picture.id;
-  });
+  std::map<int32_t, Pictures> pictures = countPictures(account);
   const auto addGroup = [&](Row row) {
     zelvar::LibPicGroupItem& group = *reply.add_groups();
     group.set_group_id(static_cast<int32_t>(row.number()));
@@ -64,13 +84,12 @@ void listGroups(Account& account, const zelvar::LibGetPicGroupMsgReq&,
     group.set_create_time(row.number());
     group.set_modify_time(row.number());
     const Pictures& inside = pictures[group.group_id()];
-    group.set_photo_count(inside.count);
+    group.set_photo_count(static_cast<int32_t>(inside.count));
     if (inside.count == 0) return;
     std::optional<Entry> cover = account.tree.find(account.user, row.text());
     const bool isInside = cover && !cover->bin && groupOf(mediaOf(*cover)) == group.group_id();
     if (!isInside) cover = account.tree.findById(account.user, inside.newest);
-    // It may have gone while the others were read.
-    if (cover && !cover->bin) fill(account, *cover, *group.mutable_cover_file());
+    if (cover) fill(account, *cover, *group.mutable_cover_file());
   };
   eachRow(query(account.database,
                 "SELECT id, name, created, modified, cover FROM picture_group WHERE user = ? "
@@ -126,16 +145,14 @@ void moveToGroup(Account& account, const zelvar::DiskPicGroupIDMoveMsgReq& reque
 void removeGroup(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
                  zelvar::DiskPicGroupDeleteRsp&) {
   if (request.group_id() == kDefaultGroup) throw Refusal{Code::notAllowed};
-  std::vector<int64_t> inside;
-  const auto note = [&](const FileFacts& picture) {
-    if (groupOf(mediaOf(picture)) == request.group_id()) inside.push_back(picture.id);
-  };
-  account.tree.eachFile(account.user, FileKind::picture, note);
-  account.tree.eachBinnedFile(account.user, FileKind::picture, note);
-  // The oldest first, so that their order stays. Some may have gone while the others were read.
-  for (const int64_t id : inside | std::views::reverse) {
-    const std::optional<Entry> picture = account.tree.findById(account.user, id);
-    if (picture) setGroup(account, *picture, kDefaultGroup);
+  // Also those in the bin. The oldest first, so that their order stays.
+  const std::vector<int64_t> inside =
+      numbers(query(account.database,
+                    "SELECT id FROM grouped JOIN entry ON id = entry "
+                    "WHERE grouped.user = ? AND pic_group = ? ORDER BY change",
+                    account.user, request.group_id()));
+  for (const int64_t id : inside) {
+    setGroup(account, account.tree.findById(account.user, id).value(), kDefaultGroup);
   }
   run(account.database, "DELETE FROM picture_group WHERE user = ? AND id = ?", account.user,
       request.group_id());

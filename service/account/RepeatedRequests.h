@@ -21,7 +21,6 @@ class RepeatedRequest {
   static std::optional<RepeatedRequest> of(const std::string& command, uint32_t number,
                                            const std::string& request);
 
-  const std::string& id() const { return id_; }
   std::optional<std::string> earlierAnswer(const Account& account) const;
   void keepAnswer(const Account& account, const std::string& answer) const;
 

@@ -16,7 +16,6 @@ namespace service {
 namespace {
 constexpr size_t kLongestExtension = 200;
 /// Others wait for so many entries, a few milliseconds.
-constexpr int kPiece = 500;
 constexpr int kPieceToRead = 2000;
 
 constexpr const char* kTreeTables = R"(
@@ -49,12 +48,17 @@ constexpr const char* kTreeTables = R"(
   CREATE INDEX IF NOT EXISTS original_sha ON original (user, sha);
   CREATE TRIGGER IF NOT EXISTS original_erased AFTER DELETE ON entry
     BEGIN DELETE FROM original WHERE entry = OLD.id; END;
+  -- Pictures that are in another group than the default one.
+  CREATE TABLE IF NOT EXISTS grouped (
+    entry INTEGER PRIMARY KEY, user INTEGER NOT NULL, pic_group INTEGER NOT NULL);
+  CREATE INDEX IF NOT EXISTS grouped_in ON grouped (user, pic_group);
+  CREATE TRIGGER IF NOT EXISTS grouped_erased AFTER DELETE ON entry
+    BEGIN DELETE FROM grouped WHERE entry = OLD.id; END;
   -- What left a list: that of a folder under its id, that of a category under its negative number.
   CREATE TABLE IF NOT EXISTS gone (
     user INTEGER NOT NULL, list INTEGER NOT NULL, key BLOB NOT NULL, folder INTEGER NOT NULL,
     change INTEGER NOT NULL, PRIMARY KEY (user, list, key)) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS gone_change ON gone (user, list, change);
-  -- Thrown away, restored or erased, while what lay below is still on its way there.
   -- The numbers between these two were given to no change.
   CREATE TABLE IF NOT EXISTS skipped (
     user INTEGER NOT NULL, last INTEGER NOT NULL, next INTEGER NOT NULL,
@@ -274,19 +278,9 @@ int64_t Tree::sizeWithAll(const Entry& entry) {
 
 void Tree::eachFile(uint64_t user, FileKind kind,
                     const std::function<void(const FileFacts&)>& use) {
-  eachFile(user, kind, "bin = 0", use);
-}
-
-void Tree::eachBinnedFile(uint64_t user, FileKind kind,
-                          const std::function<void(const FileFacts&)>& use) {
-  eachFile(user, kind, "bin > 0", use);
-}
-
-void Tree::eachFile(uint64_t user, FileKind kind, const std::string& state,
-                    const std::function<void(const FileFacts&)>& use) {
   const std::string next =
-      "SELECT change, id, key, name, media FROM entry WHERE user = ? AND kind = ? AND " + state +
-      " AND change < ? ORDER BY change DESC LIMIT ?";
+      "SELECT change, id, key, name, media FROM entry WHERE user = ? AND kind = ? AND bin = 0 "
+      "AND change < ? ORDER BY change DESC LIMIT ?";
   for (int64_t before = std::numeric_limits<int64_t>::max();;) {
     std::vector<FileFacts> files;
     eachRow(query(database_, next, user, static_cast<int>(kind), before, kPieceToRead),
@@ -400,12 +394,11 @@ Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place
   return page;
 }
 
-/// Whoever has only gone from one of several lists to another is still there.
+/// Also whoever has come back since, or has only gone from one of the lists to another.
 bool Tree::isIn(const std::vector<List>& lists, const std::string& key) {
-  if (lists.size() < 2) return false;
   const auto entry = find(lists.front().user, key);
   return entry && !entry->bin && std::ranges::any_of(lists, [&](const List& list) {
-           return list.removals == categoryList(entry->kind);
+           return list.removals == entry->parent || list.removals == categoryList(entry->kind);
          });
 }
 
@@ -459,25 +452,37 @@ void Tree::forgetChanges(uint64_t user) {
 
 // Working.
 
-Entry Tree::insert(Entry entry) {
-  if (entry.key.empty()) entry.key = newKey(entry.isFolder);
-  if (!entry.created) entry.created = base::clock().wallMs();
-  if (!entry.modified) entry.modified = entry.created;
-  entry.change = nextChange(entry.user);
-  run(database_,
-      "INSERT INTO entry (user, folder, key, parent, name, size, sha, md5, created, modified, "
-      "kind, starred, media, change, bin, binned, listed) "
-      "VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 0, 0, 0)",
-      entry.user, entry.isFolder, Blob{entry.key}, entry.parent, entry.name, entry.size,
-      Blob{entry.sha}, Blob{entry.md5}, entry.created, entry.modified, static_cast<int>(entry.kind),
-      entry.starred, Blob{entry.media}, entry.change);
-  entry.id = database_.handle().getLastInsertRowid();
-  noteOriginal(entry.id, entry.user, entry.media);
-  touch(entry.parent, entry.change);
-  if (entry.size > 0) {
-    run(database_, "UPDATE tree SET used = used + ? WHERE user = ?", entry.size, entry.user);
+/// All of them into one folder.
+void Tree::insert(std::vector<Entry>& entries) {
+  if (entries.empty()) return;
+  const uint64_t user = entries.front().user;
+  const int64_t now = base::clock().wallMs();
+  int64_t change = lastChange(user);
+  int64_t size = 0;
+  for (Entry& entry : entries) {
+    if (entry.key.empty()) entry.key = newKey(entry.isFolder);
+    if (!entry.created) entry.created = now;
+    if (!entry.modified) entry.modified = entry.created;
+    entry.change = ++change;
+    run(database_,
+        "INSERT INTO entry (user, folder, key, parent, name, size, sha, md5, created, modified, "
+        "kind, starred, media, change, bin, binned, listed) "
+        "VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 0, 0, 0)",
+        user, entry.isFolder, Blob{entry.key}, entry.parent, entry.name, entry.size,
+        Blob{entry.sha}, Blob{entry.md5}, entry.created, entry.modified,
+        static_cast<int>(entry.kind), entry.starred, Blob{entry.media}, entry.change);
+    entry.id = database_.handle().getLastInsertRowid();
+    noteDetails(entry.id, user, entry.media);
+    size += entry.size;
   }
-  return entry;
+  run(database_, "UPDATE tree SET change = ?, used = used + ? WHERE user = ?", change, size, user);
+  touch(entries.front().parent, change);
+}
+
+Entry Tree::insert(Entry entry) {
+  std::vector<Entry> one{std::move(entry)};
+  insert(one);
+  return std::move(one.front());
 }
 
 Entry Tree::makeFolder(const Entry& parent, const std::string& name) {
@@ -486,13 +491,21 @@ Entry Tree::makeFolder(const Entry& parent, const std::string& name) {
   return insert({.user = parent.user, .isFolder = true, .parent = parent.id, .name = name});
 }
 
+void Tree::addFiles(const Entry& parent, std::vector<Entry>& files) {
+  for (Entry& file : files) {
+    checkName(file.name);
+    file.user = parent.user;
+    file.isFolder = false;
+    file.parent = parent.id;
+    file.kind = fileKind(file.name);
+  }
+  insert(files);
+}
+
 Entry Tree::addFile(const Entry& parent, Entry file) {
-  checkName(file.name);
-  file.user = parent.user;
-  file.isFolder = false;
-  file.parent = parent.id;
-  file.kind = fileKind(file.name);
-  return insert(std::move(file));
+  std::vector<Entry> one{std::move(file)};
+  addFiles(parent, one);
+  return std::move(one.front());
 }
 
 void Tree::rename(const Entry& entry, const std::string& name) {
@@ -510,16 +523,18 @@ void Tree::rename(const Entry& entry, const std::string& name) {
   touch(entry.parent, change);
   if (!entry.isFolder) return;
   // Everywhere else its files are listed with its name.
-  for (const int64_t id : childIds(entry.id)) {
-    run(database_, "UPDATE entry SET change = ? WHERE id = ? AND folder = 0 AND bin = 0",
-        nextChange(entry.user), id);
-  }
+  const int files = run(database_,
+                        "UPDATE entry SET change = ?2 + place FROM "
+                        "(SELECT id AS inside, row_number() OVER (ORDER BY change) AS place "
+                        "FROM entry WHERE parent = ?1 AND folder = 0 AND bin = 0) "
+                        "WHERE id = inside",
+                        entry.id, change);
+  setLastChange(entry.user, change + files);
 }
 
 void Tree::setKind(const Entry& entry, FileKind kind) {
   if (kind == entry.kind) return;
   noteGone(entry, categoryList(entry.kind), nextChange(entry.user));
-  noteBack(entry, categoryList(kind));
   run(database_, "UPDATE entry SET kind = ?, change = ? WHERE id = ?", static_cast<int>(kind),
       nextChange(entry.user), entry.id);
 }
@@ -537,21 +552,28 @@ void Tree::renewKinds() {
   }
 }
 
-void Tree::noteOriginal(int64_t id, uint64_t user, const std::string& media) {
-  zelvar::FileExtInfo facts;
-  facts.ParseFromString(media);
-  if (!facts.has_orig_sha()) return;
-  run(database_, "INSERT OR REPLACE INTO original VALUES (?, ?, ?)", id, user,
-      Blob{facts.orig_sha()});
+/// Those by which files are looked up.
+void Tree::noteDetails(int64_t id, uint64_t user, const std::string& media) {
+  zelvar::FileExtInfo details;
+  details.ParseFromString(media);
+  if (details.has_orig_sha()) {
+    run(database_, "INSERT OR REPLACE INTO original VALUES (?, ?, ?)", id, user,
+        Blob{details.orig_sha()});
+  }
+  if (groupOf(details) != kDefaultGroup) {
+    run(database_, "INSERT OR REPLACE INTO grouped VALUES (?, ?, ?)", id, user, groupOf(details));
+  } else {
+    run(database_, "DELETE FROM grouped WHERE entry = ?", id);
+  }
 }
 
-void Tree::noteOriginals() {
-  eachRow(query(database_, "SELECT id, user, media FROM entry WHERE kind = ?",
-                static_cast<int>(FileKind::film)),
+void Tree::noteAllDetails() {
+  eachRow(query(database_, "SELECT id, user, media FROM entry WHERE kind IN (?, ?)",
+                static_cast<int>(FileKind::picture), static_cast<int>(FileKind::film)),
           [&](Row row) {
             const int64_t id = row.number();
             const uint64_t user = row.user();
-            noteOriginal(id, user, row.text());
+            noteDetails(id, user, row.text());
           });
 }
 
@@ -563,7 +585,6 @@ void Tree::move(const Entry& entry, const Entry& to, const std::string& name) {
   if (child(to, name)) throw Refusal{Code::nameTaken};
   const int64_t change = nextChange(entry.user);
   noteGone(entry, entry.parent, change);
-  noteBack(entry, to.id);
   run(database_, "UPDATE entry SET parent = ?, name = ?, change = ? WHERE id = ?", to.id, name,
       change, entry.id);
   touch(entry.parent, change);
@@ -582,7 +603,7 @@ void Tree::setMedia(const Entry& file, const std::string& media) {
   const int64_t change = nextChange(file.user);
   run(database_, "UPDATE entry SET media = ?, change = ? WHERE id = ?", Blob{media}, change,
       file.id);
-  noteOriginal(file.id, file.user, media);
+  noteDetails(file.id, file.user, media);
   touch(file.parent, change);
 }
 
@@ -629,48 +650,56 @@ bool Tree::haveSameContent(const Entry& one, const Entry& other, uint64_t sender
 
 void Tree::copy(const Entry& entry, const Entry& to, int64_t room) {
   if (isInside(to, entry.id)) throw Refusal{Code::badRequest};
-  const auto copyOne = [&](const Entry& each, const Entry& parent) -> std::optional<Entry> {
-    Entry made = each;
-    made.user = parent.user;
-    made.key.clear();
-    made.parent = parent.id;
-    made.name = freeName(parent, each.name);
-    made.starred = 0;
-    made.created = 0;
-    made.media = withoutPlace(mediaOf(each)).SerializeAsString();
-    made = insert(std::move(made));
-    if (!each.isFolder) return std::nullopt;
-    return made;
+  const auto change = [](Entry& copy, const Entry& parent) {
+    copy.user = parent.user;
+    copy.key.clear();
+    copy.parent = parent.id;
+    copy.starred = 0;
+    copy.created = 0;
+    copy.media = withoutPlace(mediaOf(copy)).SerializeAsString();
   };
-  copyEach(to.user, {entry}, to, room, copyOne);
+  const Copier copier{.folder =
+                          [&](Entry folder, const Entry& parent) {
+                            change(folder, parent);
+                            return insert(std::move(folder));
+                          },
+                      .files =
+                          [&](std::vector<Entry> files, const Entry& parent) {
+                            for (Entry& file : files) change(file, parent);
+                            insert(files);
+                          }};
+  copyEach(to.user, {entry}, to, room, copier);
 }
 
-void Tree::copyEach(uint64_t sender, const std::vector<Entry>& entries, const Entry& to,
-                    int64_t room, const CopyOne& copyOne) {
-  struct Level {
-    std::vector<int64_t> ids;
-    Entry to;
-    size_t next = 0;
-  };
-  // No recursion: folders may lie deeper in each other than the stack allows.
-  std::vector<Level> levels{{{}, to}};
+void Tree::copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to, int64_t room,
+                    const Copier& copier) {
+  std::erase_if(entries, [&](const Entry& entry) { return same(sender, to, entry).has_value(); });
   for (const Entry& entry : entries) {
-    if (same(sender, to, entry)) continue;
-    levels.front().ids.push_back(entry.id);
     // Nearly always there is room for all that the owner has, which is known.
     if (usedSpace(entry.user) > room) room -= sizeWithAll(entry);
   }
   if (room < 0) throw Refusal{Code::noSpace};
-  while (!levels.empty()) {
-    Level& level = levels.back();
-    if (level.next == level.ids.size()) {
-      levels.pop_back();
-      continue;
+  // No recursion: folders may lie deeper in each other than the stack allows.
+  std::vector<std::pair<Entry, Entry>> folders;  // each with its copy
+  const auto copyAll = [&](std::vector<Entry> all, const Entry& parent) {
+    std::vector<Entry> files;
+    for (Entry& each : all) {
+      if (each.isFolder) {
+        folders.emplace_back(each, copier.folder(each, parent));
+      } else {
+        files.push_back(std::move(each));
+      }
     }
-    const auto entry = selectOne(database_, "e.id = ? AND e.bin = 0", level.ids[level.next++]);
-    if (!entry) continue;
-    std::optional<Entry> folder = copyOne(*entry, level.to);
-    if (folder) levels.push_back({childIds(entry->id), std::move(*folder)});
+    copier.files(std::move(files), parent);
+  };
+  for (Entry& entry : entries) {
+    entry.name = freeName(to, entry.name);
+    copyAll({entry}, to);
+  }
+  while (!folders.empty()) {
+    const auto [folder, copy] = std::move(folders.back());
+    folders.pop_back();
+    copyAll(children(folder), copy);
   }
 }
 
@@ -687,93 +716,43 @@ void Tree::throwAway(const Entry& entry) {
   if (entry.parent == 0) throw Refusal{Code::badRequest};
   const int64_t change = nextChange(entry.user);
   noteGone(entry, entry.parent, change);
-  if (!entry.isFolder) noteGone(entry, categoryList(entry.kind), nextChange(entry.user));
-  run(database_, "UPDATE entry SET bin = id, binned = ?1, kept_until = ?1 + ?2 WHERE id = ?3",
-      base::clock().wallMs(), kKeptInBinMs, entry.id);
   touch(entry.parent, change);
-  if (entry.isFolder) follow(entry.id);
+  run(database_, "UPDATE entry SET binned = ?1, kept_until = ?1 + ?2 WHERE id = ?3",
+      base::clock().wallMs(), kKeptInBinMs, entry.id);
+  run(database_,
+      "WITH RECURSIVE below(id, folder) AS (SELECT ?1, ?2 UNION ALL SELECT e.id, e.folder "
+      "FROM below JOIN entry e ON below.folder AND e.parent = below.id AND e.bin = 0) "
+      "UPDATE entry SET bin = ?1 WHERE id IN (SELECT id FROM below)",
+      entry.id, entry.isFolder);
+  const int files = run(database_,
+                        "INSERT OR REPLACE INTO gone SELECT user, -kind, key, 0, "
+                        "?1 + row_number() OVER () FROM entry "
+                        "WHERE bin = ?2 AND bin > 0 AND folder = 0",
+                        change, entry.id);
+  setLastChange(entry.user, change + files);
 }
 
 void Tree::restore(const Entry& entry) {
   const Entry to = root(entry.user);
+  run(database_, "UPDATE entry SET parent = ?, name = ?, binned = 0 WHERE id = ?", to.id,
+      freeName(to, entry.name), entry.id);
   const int64_t change = nextChange(entry.user);
-  noteBack(entry, to.id);
-  if (!entry.isFolder) noteBack(entry, categoryList(entry.kind));
-  run(database_,
-      "UPDATE entry SET parent = ?1, name = ?2, bin = 0, binned = 0, change = ?3, "
-      "listed = min(listed, 1) * ?3 WHERE id = ?4",
-      to.id, freeName(to, entry.name), change, entry.id);
   touch(to.id, change);
-  if (entry.isFolder) follow(entry.id);
+  const int entries = run(database_,
+                          "UPDATE entry SET bin = 0, change = ?2 + place, "
+                          "listed = min(listed, 1) * (?2 + place) FROM "
+                          "(SELECT id AS back, row_number() OVER (ORDER BY id) AS place "
+                          "FROM entry WHERE bin = ?1 AND bin > 0) WHERE id = back",
+                          entry.id, change);
+  setLastChange(entry.user, change + entries);
 }
 
 void Tree::erase(const Entry& entry) {
-  const int count = run(database_, "DELETE FROM entry WHERE id = ? AND bin = id", entry.id);
-  if (count == 0) return;  // it is not in the bin
-  run(database_, "UPDATE tree SET used = used - ? WHERE user = ?", entry.size, entry.user);
-  if (entry.isFolder) follow(entry.id);
-}
-
-/// Brings what lies below a folder, or did when that was thrown away, to where the folder is now:
-/// in the bin, out of it, or gone.
-void Tree::follow(int64_t top) {
-  while (followSome(top)) continue;
-}
-
-/// The next piece. True when there may be more.
-bool Tree::followSome(int64_t top) {
-  const auto bin = numbers(query(database_, "SELECT bin FROM entry WHERE id = ?", top));
-  for (int left = kPiece; left > 0;) {
-    const int count = bin.empty()          ? eraseSome(top, left)
-                      : bin.front() == top ? binSome(top, left)
-                                           : takeOutSome(top, bin.front(), left);
-    if (count == 0) return false;
-    left -= count;
-  }
-  return true;
-}
-
-/// The next ones whose folder is in the bin already.
-int Tree::binSome(int64_t top, int most) {
-  const std::vector<Entry> next =
-      select(database_,
-             "e.id IN (SELECT below.id FROM entry above CROSS JOIN entry below WHERE above.bin = ? "
-             "AND above.bin > 0 AND above.folder = 1 AND below.parent = above.id AND below.bin = 0 "
-             "LIMIT ?)",
-             top, most);
-  for (const Entry& each : next) {
-    if (!each.isFolder) noteGone(each, categoryList(each.kind), nextChange(each.user));
-    run(database_, "UPDATE entry SET bin = ? WHERE id = ?", top, each.id);
-  }
-  return static_cast<int>(next.size());
-}
-
-/// Out of the bin, or to what its folder was thrown away with since it came out.
-int Tree::takeOutSome(int64_t top, int64_t to, int most) {
-  const std::vector<Entry> next = select(database_, "e.bin = ? AND e.bin > 0 LIMIT ?", top, most);
-  for (const Entry& each : next) {
-    if (to != 0) {
-      run(database_, "UPDATE entry SET bin = ? WHERE id = ?", to, each.id);
-      continue;
-    }
-    if (!each.isFolder) noteBack(each, categoryList(each.kind));
-    // Its name may be taken since its folder is back.
-    run(database_,
-        "UPDATE entry SET name = ?1, bin = 0, change = ?2, listed = min(listed, 1) * ?2 "
-        "WHERE id = ?3",
-        freeName({.id = each.parent}, each.name), nextChange(each.user), each.id);
-  }
-  return static_cast<int>(next.size());
-}
-
-int Tree::eraseSome(int64_t top, int most) {
-  const std::vector<Entry> next = select(database_, "e.bin = ? AND e.bin > 0 LIMIT ?", top, most);
-  for (const Entry& each : next) {
-    run(database_, "DELETE FROM entry WHERE id = ?", each.id);
-    if (each.size > 0)
-      run(database_, "UPDATE tree SET used = used - ? WHERE user = ?", each.size, each.user);
-  }
-  return static_cast<int>(next.size());
+  run(database_,
+      "UPDATE tree SET used = used - "
+      "(SELECT ifnull(sum(size), 0) FROM entry WHERE bin = ? AND bin > 0) WHERE user = ?",
+      entry.id, entry.user);
+  run(database_, "DELETE FROM entry WHERE bin = ? AND bin > 0", entry.id);
 }
 
 std::vector<Entry> Tree::bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst) {
@@ -810,6 +789,11 @@ int64_t Tree::nextChange(uint64_t user) {
                 user);
 }
 
+/// For many entries that were numbered at once.
+void Tree::setLastChange(uint64_t user, int64_t change) {
+  run(database_, "UPDATE tree SET change = ? WHERE user = ?", change, user);
+}
+
 void Tree::touch(int64_t folder, int64_t change) {
   run(database_, "UPDATE entry SET listed = ? WHERE id = ?", change, folder);
 }
@@ -817,11 +801,6 @@ void Tree::touch(int64_t folder, int64_t change) {
 void Tree::noteGone(const Entry& entry, int64_t list, int64_t change) {
   run(database_, "INSERT OR REPLACE INTO gone VALUES (?, ?, ?, ?, ?)", entry.user, list,
       Blob{entry.key}, entry.isFolder, change);
-}
-
-void Tree::noteBack(const Entry& entry, int64_t list) {
-  run(database_, "DELETE FROM gone WHERE user = ? AND list = ? AND key = ?", entry.user, list,
-      Blob{entry.key});
 }
 
 bool Tree::isInside(const Entry& entry, int64_t id) {

@@ -114,8 +114,6 @@ class Tree {
   /// All files of a category, the last changed first. In pieces: what changes meanwhile may be left
   /// out.
   void eachFile(uint64_t user, FileKind kind, const std::function<void(const FileFacts&)>& use);
-  void eachBinnedFile(uint64_t user, FileKind kind,
-                      const std::function<void(const FileFacts&)>& use);
   /// Whether the entry is the one with the id, or lies anywhere below it.
   bool isInside(const Entry& entry, int64_t id);
 
@@ -141,11 +139,13 @@ class Tree {
   Entry makeFolder(const Entry& parent, const std::string& name);
   /// Takes name, size, digests, media and, when given, key and times.
   Entry addFile(const Entry& parent, Entry file);
+  /// The same with many whose names are free, for less. They get their keys.
+  void addFiles(const Entry& parent, std::vector<Entry>& files);
   void rename(const Entry& entry, const std::string& name);
   /// For files that got their kind when names told less.
   void renewKinds();
-  /// For films that came when nobody noted what they were made from.
-  void noteOriginals();
+  /// For pictures and films that came when fewer of their details were noted.
+  void noteAllDetails();
   void move(const Entry& entry, const Entry& to, const std::string& name);
   void star(const Entry& file, bool on);
   void setMedia(const Entry& file, const std::string& media);
@@ -157,11 +157,14 @@ class Tree {
   /// Copies with everything below what the folder does not have yet; a taken name gets a number.
   /// Refuses more bytes than there is room for.
   void copy(const Entry& entry, const Entry& to, int64_t room);
-  /// Copies one entry into a folder; returns the new folder when the entry is one.
-  using CopyOne = std::function<std::optional<Entry>(const Entry& entry, const Entry& to)>;
+  /// Adds the copies to their new folder, where their names are free.
+  struct Copier {
+    std::function<Entry(Entry folder, const Entry& parent)> folder;
+    std::function<void(std::vector<Entry> files, const Entry& parent)> files;
+  };
   /// Calls it for those that the folder does not have yet, and for everything below them.
-  void copyEach(uint64_t sender, const std::vector<Entry>& entries, const Entry& to, int64_t room,
-                const CopyOne& copyOne);
+  void copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to, int64_t room,
+                const Copier& copier);
   /// The name, or the name with the first free number behind it.
   std::string freeName(const Entry& folder, const std::string& name);
 
@@ -200,25 +203,17 @@ class Tree {
   bool isIn(const std::vector<List>& lists, const std::string& key);
 
   void skipChanges();
+  void insert(std::vector<Entry>& entries);
   Entry insert(Entry entry);
   void setKind(const Entry& entry, FileKind kind);
-  void noteOriginal(int64_t id, uint64_t user, const std::string& media);
-  void eachFile(uint64_t user, FileKind kind, const std::string& state,
-                const std::function<void(const FileFacts&)>& use);
-
-  void follow(int64_t top);
-  bool followSome(int64_t top);
-  int binSome(int64_t top, int most);
-  int takeOutSome(int64_t top, int64_t to, int most);
-  int eraseSome(int64_t top, int most);
-
+  void noteDetails(int64_t id, uint64_t user, const std::string& media);
   std::vector<int64_t> childIds(int64_t folder);
   int64_t sizeWithAll(const Entry& entry);
   bool haveSameContent(const Entry& one, const Entry& other, uint64_t sender);
   int64_t nextChange(uint64_t user);
+  void setLastChange(uint64_t user, int64_t change);
   void touch(int64_t folder, int64_t change);
   void noteGone(const Entry& entry, int64_t list, int64_t change);
-  void noteBack(const Entry& entry, int64_t list);
 
   base::Database& database_;
   const LetOthersIn letOthersIn_;

@@ -78,6 +78,46 @@ TEST_F(BinTest, WhatTheBinGivesBackLiesInTheRoot) {
   });
 }
 
+TEST_F(BinTest, ListsTellOfWhatIsBackAndNotOfItsRemoval) {
+  steps([&] {
+    const std::string root = ada->root();
+    const std::string trip = ada->makeFolder(root, "trip");
+    ada->addFile(trip, "lake.jpg", "lake");
+    const std::string photo = ada->addFile(trip, "photo.jpg", "photo");
+    zelvar::DiskDirFileInfoListMsgReq folders;
+    folders.set_dirkey(root);
+    zelvar::LibInfoListGetMsgReq photos;
+    photos.set_file_type(static_cast<int>(FileKind::picture));
+    const auto news = [&] {
+      const auto inRoot = ada->ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, folders);
+      const auto ofAll = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, photos);
+      folders.set_local_version(inRoot.server_version());
+      photos.set_local_version(ofAll.server_version());
+      Names names;
+      for (const auto& each : inRoot.dirs())
+        names.push_back(each.change_status() ? "no folder" : each.dir_name());
+      for (const auto& each : ofAll.files())
+        names.push_back(each.change_status() ? "no photo" : each.file_name());
+      return names;
+    };
+    const auto restore = [&] {
+      zelvar::DiskRecycleDirFileBatchRestoreMsgReq request;
+      request.add_dirs()->set_dirkey(trip);
+      ada->ask<zelvar::DiskRecycleDirFileBatchRestoreMsgRsp>(2708, request);
+    };
+    news();
+    throwAway(*ada, trip, "", photo);
+    EXPECT_EQ(news(), Names{"no photo"});
+    throwAway(*ada, root, trip);
+    EXPECT_EQ(news(), (Names{"no folder", "no photo"})) << "one had gone before";
+    restore();
+    EXPECT_EQ(news(), (Names{"trip", "lake.jpg"}));
+    throwAway(*ada, root, trip);
+    restore();
+    EXPECT_EQ(news(), (Names{"trip", "lake.jpg"}));
+  });
+}
+
 TEST_F(BinTest, TheBinKeepsWhatWasThrownAwayWhileTheClockWasBehind) {
   steps([this] { bin(); });
   const int64_t now = machine.clock().wallMs();

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "sdk/cloud/protocol/picgroup.pb.h"
 #include "sdk/cloud/protocol/place.pb.h"
 #include "service/account/tests/CloudTest.h"
 
@@ -129,6 +130,41 @@ TEST_F(CategoriesTest, StarredFilesComeAllAtOnce) {
     request.set_file_type(101);
     request.set_page_size(1);
     EXPECT_EQ(ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).files_size(), 2);
+  });
+}
+
+TEST_F(CategoriesTest, TheDefaultGroupHasThePicturesOfARemovedOne) {
+  steps([this] {
+    const std::string root = ada->root();
+    zelvar::LibCreatePicGroupMsgReq create;
+    create.set_group_name("cats");
+    const auto cats =
+        static_cast<uint32_t>(ada->ask<zelvar::LibCreatePicGroupMsgRsp>(26122, create).group_id());
+    zelvar::DiskPicGroupIDMoveMsgReq move;
+    move.set_dst_group_id(cats);
+    for (const char* const name : {"tom.jpg", "kitty.jpg", "lion.jpg"}) {
+      const std::string id = ada->addFile(root, name, name);
+      if (name != std::string("lion.jpg")) move.add_files()->set_file_id(id);
+    }
+    ada->ask<zelvar::DiskPicGroupIDMoveMsgRsp>(2624, move);
+    const std::string& tom = move.files(0).file_id();
+    throwAway(*ada, root, "", tom);
+    const auto groups = [&] {
+      Names all;
+      const auto list =
+          ada->ask<zelvar::LibGetPicGroupMsgRsp>(26121, zelvar::LibGetPicGroupMsgReq());
+      for (const auto& group : list.groups())
+        all.push_back(std::to_string(group.photo_count()) + ' ' + group.cover_file().file_name());
+      return all;
+    };
+    EXPECT_EQ(groups(), (Names{"1 lion.jpg", "1 kitty.jpg"}));
+    zelvar::DiskPicGroupDeleteReq remove;
+    remove.set_group_id(cats);
+    ada->ask<zelvar::DiskPicGroupDeleteRsp>(2802, remove);
+    zelvar::DiskRecycleDirFileBatchRestoreMsgReq restore;
+    restore.add_files()->set_file_id(tom);
+    ada->ask<zelvar::DiskRecycleDirFileBatchRestoreMsgRsp>(2708, restore);
+    EXPECT_EQ(groups(), Names{"3 tom.jpg"});
   });
 }
 

@@ -25,6 +25,7 @@ constexpr double kSaveDelaySeconds = 3;
 constexpr double kKeysPerSecond = 1000;
 /// A service that was down comes back without any event on the phone.
 constexpr double kSlowRetrySeconds = 300;
+constexpr double kDay = 24 * 3600;
 
 struct IdListSource {
   const char* key;
@@ -68,6 +69,7 @@ CloudPhotoIndex::CloudPhotoIndex(platform::Queue queue, int64_t uin, platform::B
   NotUseIdFilter_ = settings->NotUseIdFilter();
   if (settings->requestCloudAssetIdSuccess()) idFetches_[kIds] = Fetch::done;
   if (settings->requestCloudAssetIdAndSizeSuccess()) idFetches_[kIdsAndSize] = Fetch::done;
+  lookDaily();
 }
 
 bool CloudPhotoIndex::checkNetDataStatus() {
@@ -417,6 +419,15 @@ void CloudPhotoIndex::refreshLater() {
     // A list shows no loss of what had come after the one before, or of one edit among several.
     mayHaveLoss_ = true;
     doRefreshCloudAlbum();
+  });
+}
+
+/// A phone that stays connected and takes no photos would never hear that the cloud's disk has
+/// damaged one.
+void CloudPhotoIndex::lookDaily() {
+  daily_.plan(kDay, [this] {
+    refreshLater();
+    lookDaily();
   });
 }
 

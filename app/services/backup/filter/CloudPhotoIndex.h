@@ -95,6 +95,7 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   void settleSent(const Sent& sentBefore, const QSet<QString>& listedIds);
   void settleUnlisted();
   void retryLater();
+  void lookDaily();
 
   const platform::Queue queue_;
   const int64_t uin_;
@@ -138,4 +139,5 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   backup::PlannedStep save_{queue_};
   backup::PlannedStep retry_{queue_};
   backup::PlannedStep refresh_{queue_};
+  backup::PlannedStep daily_{queue_};
 };

@@ -635,13 +635,16 @@ TEST_F(Backup, AFlippedByteInTheCloudIsFoundWithinAMonthAndMendedFromThePhone) {
   backup.settle();
   const std::string& original = backup.originals().at("lake.jpg");
   const std::filesystem::path content = world.home.content().path(base::sha1(original));
-  ASSERT_EQ(base::readFile(content), original);
-  std::fstream(content).seekp(100'000).put('y');
-  ASSERT_NE(base::readFile(content), original);
-  phone.kill();  // it lies in a drawer
-  world.machine.runFor(22 * 24h);
-  phone.start();
-  EXPECT_TRUE(backup.waitUntil([&] { return base::readFile(content) == original; }));
+  for (const bool isInADrawer : {true, false}) {
+    SCOPED_TRACE(isInADrawer);
+    ASSERT_EQ(base::readFile(content), original);
+    std::fstream(content).seekp(100'000).put('y');
+    ASSERT_NE(base::readFile(content), original);
+    if (isInADrawer) phone.kill();
+    world.machine.runFor(23 * 24h);
+    if (isInADrawer) phone.start();
+    EXPECT_TRUE(backup.waitUntil([&] { return base::readFile(content) == original; }));
+  }
 }
 
 TEST_F(Backup, WhatTheCloudsDiskHasLostStaysOnThePhoneAndIsSentAgain) {

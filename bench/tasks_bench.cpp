@@ -1,4 +1,4 @@
-// links: app_tasks tests_journey service_home
+// links: app_tasks journey service_home
 // What the task managers cost: a day's files beside rclone, transfers through them beside check and
 // engine alone, against a cloud on loopback, and the loading of a long list. "copy" as an argument
 // measures only the day's files.
@@ -22,11 +22,11 @@
 #include "base/net/LoopbackServer.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
+#include "journey/Phone.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/transfer/download/DownloadCache.h"
 #include "sdk/transfer/download/DownloadSDK.h"
 #include "service/home/HomeCloud.h"
-#include "tests/journey/Phone.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include <stdexcept>
 
 #include "base/Deployment.h"
+#include "journey/DiskFiles.h"
 #include "platform/foundation/Error.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 #include "sdk/cloud/model/ZelvarUser.h"
-#include "tests/journey/DiskFiles.h"
 
 namespace journey {
 

@@ -1,4 +1,4 @@
-#include "tests/journey/DiskFiles.h"
+#include "journey/DiskFiles.h"
 
 #include <QFile>
 

@@ -12,7 +12,7 @@
 #include "base/Wait.h"
 #include "base/net/LoopbackServer.h"
 #include "base/testing/TempFolder.h"
-#include "tests/journey/ControlClient.h"
+#include "journey/ControlClient.h"
 
 namespace journey {
 namespace {

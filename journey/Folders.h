@@ -4,7 +4,7 @@
 #include <functional>
 #include <string>
 
-#include "tests/journey/Phone.h"
+#include "journey/Phone.h"
 
 namespace journey {
 

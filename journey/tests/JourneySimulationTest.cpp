@@ -5,9 +5,9 @@
 #include "base/Log.h"
 #include "base/RandomSource.h"
 #include "base/testing/Seeds.h"
+#include "journey/Folders.h"
 #include "service/account/CloudCaller.h"
 #include "service/simulated/SimulatedHome.h"
-#include "tests/journey/Folders.h"
 
 namespace journey {
 namespace {

@@ -1,4 +1,4 @@
-#include "tests/journey/Folders.h"
+#include "journey/Folders.h"
 
 #include <algorithm>
 

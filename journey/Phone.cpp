@@ -1,4 +1,4 @@
-#include "tests/journey/Phone.h"
+#include "journey/Phone.h"
 
 #include <algorithm>
 #include <array>

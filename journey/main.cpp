@@ -12,10 +12,10 @@
 #include "base/MainLoop.h"
 #include "base/RandomSource.h"
 #include "base/Wait.h"
+#include "journey/ControlClient.h"
+#include "journey/Folders.h"
 #include "samples/Photo.h"
 #include "samples/Video.h"
-#include "tests/journey/ControlClient.h"
-#include "tests/journey/Folders.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "tests/journey/ControlClient.h"
+#include "journey/ControlClient.h"
 
 #include <stdexcept>
 

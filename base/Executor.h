@@ -47,7 +47,7 @@ using ExecutorPtr = std::shared_ptr<Executor>;
 ExecutorPtr makeExecutor(std::string name);
 /// The shared one that runs blocks side by side.
 ExecutorPtr globalExecutor();
-/// The one that all screens live on: Qt's event loop in the app, a MainLoop in plain programs.
+/// The one that all screens live on: Qt's event loop in the app, a thread in plain programs.
 ExecutorPtr mainExecutor();
 
 inline void postToMain(Block block) {

@@ -9,7 +9,6 @@
 #include "app/services/account/AccountStartup.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZelvarContext.h"
-#include "base/MainLoop.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
@@ -104,17 +103,12 @@ void measureDroppedLines() {
 
 int main(int count, char** arguments) {
   const QCoreApplication application(count, arguments);
-  base::MainLoop loop;
   const base::testing::TempFolder folder;
   service::HomeCloud home(folder / "cloud");
   home.cloud().addUser(kUser, "Ada");
   platform::setRootFolder(QString::fromStdString(folder / "phone"));
   platform::setDeployment(home.deployment());
-  base::globalExecutor()->post([&] {
-    signIn(home.access().authorise(kUser));
-    measureRoundTrips(home, folder / "core");
-    measureDroppedLines();
-    loop.quit();
-  });
-  loop.run();
+  signIn(home.access().authorise(kUser));
+  measureRoundTrips(home, folder / "core");
+  measureDroppedLines();
 }

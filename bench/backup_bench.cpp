@@ -14,7 +14,6 @@
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/local/AssetFile.h"
 #include "app/services/local/ZVAlbumsManager.h"
-#include "base/MainLoop.h"
 #include "base/Process.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
@@ -143,19 +142,15 @@ void measureBackup() {
 
 /// One start of the app.
 void runStep(const QString& step, const fs::path& folder) {
-  base::MainLoop loop;
   service::HomeCloud home(folder / "cloud");
   home.cloud().addUser(kUser, "Ada");
   platform::setRootFolder(QString::fromStdString(folder / "phone"));
   platform::setDeployment(home.deployment());
-  base::globalExecutor()->post([&] {
-    signIn(home);
-    if (step == "first start") writePhotos("IMG_", kLibrarySize, 100, 1'500'000'000);
-    step == "backup" ? measureBackup() : measureScan(qPrintable(step));
-    std::fflush(stdout);
-    std::_Exit(0);
-  });
-  loop.run();
+  signIn(home);
+  if (step == "first start") writePhotos("IMG_", kLibrarySize, 100, 1'500'000'000);
+  step == "backup" ? measureBackup() : measureScan(qPrintable(step));
+  std::fflush(stdout);
+  std::_Exit(0);
 }
 
 }  // namespace

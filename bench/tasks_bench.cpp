@@ -15,7 +15,6 @@
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
-#include "base/MainLoop.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "base/Wait.h"
@@ -247,12 +246,5 @@ void measure(const fs::path& folder, bool isCopyOnly) {
 int main(int count, char** arguments) {
   const QCoreApplication application(count, arguments);
   const base::testing::TempFolder folder;
-  base::MainLoop loop;
-  const base::ExecutorPtr worker = base::makeExecutor("bench");
-  const bool isCopyOnly = count > 1 && arguments[1] == std::string_view("copy");
-  worker->post([&] {
-    measure(folder.path(), isCopyOnly);
-    loop.quit();
-  });
-  loop.run();
+  measure(folder.path(), count > 1 && arguments[1] == std::string_view("copy"));
 }

@@ -1,7 +1,6 @@
 #include <unistd.h>
 
 #include <QCoreApplication>
-#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -9,7 +8,6 @@
 
 #include "base/Executor.h"
 #include "base/Files.h"
-#include "base/MainLoop.h"
 #include "base/RandomSource.h"
 #include "base/Wait.h"
 #include "journey/ControlClient.h"
@@ -155,20 +153,14 @@ int main(int count, char** arguments) {
     std::cout << kHelp;
     return 2;
   }
-  // Only so that the program finds its resources; the loop is our own.
+  // Only so that the program finds its resources.
   const QCoreApplication application(count, arguments);
-  base::MainLoop loop;
-  std::atomic<int> result = 1;
-  const base::ExecutorPtr traveller = base::makeExecutor("journey");
-  traveller->post([&] {
-    try {
-      result = travel(arguments[1], arguments[2], count > 3 ? fs::path(arguments[3]) : fs::path());
-    } catch (const std::exception& error) {
-      std::cerr << "The journey ended early: " << error.what() << std::endl;
-    }
-    loop.quit();
-  });
-  loop.run();
+  int result = 1;
+  try {
+    result = travel(arguments[1], arguments[2], count > 3 ? fs::path(arguments[3]) : fs::path());
+  } catch (const std::exception& error) {
+    std::cerr << "The journey ended early: " << error.what() << std::endl;
+  }
   // As the app ends: the workers are not joined, so no static object may be destroyed under them.
   std::fflush(nullptr);
   std::_Exit(result);

@@ -38,7 +38,6 @@ void CommitLog::attach(base::Database& database) {
     return SQLITE_OK;
   };
   sqlite3_wal_hook(database_, count, &pages_);
-  if (sqlite3_file* const log = file()) writer_.attach(*log);
 }
 
 /// Null when there is none.

@@ -1,8 +1,9 @@
 #pragma once
 
+#include <sqlite3.h>
+
 #include "base/Database.h"
 #include "base/Files.h"
-#include "service/account/CommitWriter.h"
 
 namespace service {
 
@@ -32,7 +33,6 @@ class CommitLog {
   bool hasUnsynced_;
   sqlite3* database_ = nullptr;
   int pages_ = 0;
-  CommitWriter writer_;
 };
 
 }  // namespace service

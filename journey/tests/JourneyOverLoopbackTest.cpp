@@ -81,7 +81,7 @@ class JourneyOverLoopback : public ::testing::Test {
     const auto deployment = base::Deployment::load(folder / "cloud" / "deployment");
     if (!deployment || !deployment->has("home.user")) return false;
     try {
-      askControl(*deployment, "requests");
+      askControl(*deployment, "authorise?user=" + deployment->text("home.user"));
       return true;
     } catch (const std::exception&) {
       return false;

@@ -85,16 +85,14 @@ CloudServers::CloudServers(const std::filesystem::path& folder, const base::Depl
   login_ = std::make_unique<LoginServer>(loginFolder(folder), *cloud_, loginKeys, ticketSecret,
                                          deployment, durable);
   keepSecret(secretPath(folder), ticketSecret);
-  control_ = std::make_unique<Control>(*cloud_, *access_, *content_, *login_,
-                                       deployment.text("control.key"));
   web_ = std::make_unique<Web>(Web::Context{folder, deployment, *cloud_, *content_, *access_});
   addPages();
+  addConsent(deployment.text("control.key"));
 }
 
 void CloudServers::addPages() {
   addPreviewServer(*web_);
   for (const auto& [path, handler] : login_->postHandlers()) web_->add(path, handler);
-  web_->add("/control/", std::bind_front(&Control::answer, control_.get()));
   web_->add("/pic_uploader.fcg", std::bind_front(&Content::takeNotePicture, content_.get()),
             [this](const auto& head) { return cloud_->expectsNotePicture(head.query("pid")); });
   web_->add("/w.cgi", [this](const base::HttpRequest& request) {
@@ -106,6 +104,23 @@ void CloudServers::addPages() {
   });
   web_->add(kImagePath, [](const base::HttpRequest&) {
     return base::HttpResponse{200, {{"Content-Type", "image/png"}}, *base::fromBase64(kImage)};
+  });
+}
+
+/// What a partner app hands over when its user agrees to a sign-in. A desk has none of these apps.
+void CloudServers::addConsent(const std::string& key) {
+  const auto add = [&](const std::string& what, std::function<std::string(uint64_t user)> consent) {
+    web_->add("/control/" + what, [key, consent](const base::HttpRequest& request) {
+      // A web page can post here from a browser, but not with this header.
+      const bool isAllowed = !key.empty() && request.header("X-Control-Key") == key;
+      const auto user = base::toNumber<uint64_t>(request.query("user"));
+      if (request.method != "POST" || !isAllowed || !user) return base::HttpResponse{403, {}, ""};
+      return base::HttpResponse{200, {{"Content-Type", "text/plain"}}, consent(*user)};
+    });
+  };
+  add("authorise", [this](uint64_t user) { return access_->authorise(user); });
+  add("password-ticket", [this](uint64_t user) {
+    return base::toBase64(login_->handedOver(static_cast<uint32_t>(user)));
   });
 }
 

@@ -9,7 +9,6 @@
 #include "service/access/AccessServer.h"
 #include "service/account/Cloud.h"
 #include "service/content/Content.h"
-#include "service/home/Control.h"
 #include "service/login/LoginKeys.h"
 #include "service/login/LoginServer.h"
 #include "service/web/Web.h"
@@ -51,13 +50,13 @@ class CloudServers {
 
  private:
   void addPages();
+  void addConsent(const std::string& key);
 
   // The cloud unpacks archives with the content, and the content asks the cloud who may have it.
   std::unique_ptr<Content> content_;
   std::unique_ptr<Cloud> cloud_;
   std::unique_ptr<AccessServer> access_;
   std::unique_ptr<LoginServer> login_;
-  std::unique_ptr<Control> control_;
   std::unique_ptr<Web> web_;
 };
 

@@ -112,8 +112,7 @@ TEST(HomeCloud, TheDrawnPasswordLogsInOverTcpAndOverHttp) {
     const auto size = ReplyFrame::restLength(bytesOf(line->read(16).value()));
     return replyCode(line->read(static_cast<size_t>(size.value())).value());
   };
-  ask(home.port(), "POST /control/login-fault?kind=code&value=10 HTTP/1.1\r\nX-Control-Key: " +
-                       home.deployment().text("control.key") + "\r\n");
+  home.login().addFault({LoginFault::code, 10});
   EXPECT_EQ(overTcp(), 10);
   EXPECT_EQ(overTcp(), 0);
   const std::string posted =

@@ -2,23 +2,14 @@
 
 #include <QRegularExpression>
 
+#include "service/common/Page.h"
+
 namespace service {
 namespace {
 
 /// The steps take one another's place, so that the browser's way back leads out of the page: to an
 /// earlier form it would have to be sent again.
-constexpr auto kHead = R"(<!doctype html>
-<meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<style>
-  body { font: 15px/1.5 sans-serif; color: #22272f; background: #f1f3f6; max-width: 26em;
-         margin: 20px auto; padding: 0 15px }
-  input, button { font: inherit; box-sizing: border-box; width: 100%; height: 44px;
-                  margin-bottom: 10px; border-radius: 5px }
-  input { padding: 0 12px; border: 1px solid #dee5ec }
-  button { color: #fff; background: #367be7; border: 0; font-weight: bold }
-  a { color: #367be7; text-decoration: none }
-</style>
-<script>
+constexpr auto kScript = R"(<script>
   const focusFirst = () =>
       [...document.querySelectorAll('input')].find(input => !input.value)?.focus();
   document.addEventListener('DOMContentLoaded', focusFirst);
@@ -90,7 +81,7 @@ base::HttpResponse PasswordResetPage::answer(const base::HttpRequest& request) {
 <button>发送验证码</button></form>)";
   return {200,
           {{"Content-Type", "text/html; charset=utf-8"}, {"Cache-Control", "no-store"}},
-          std::string(kHead) + "<title>" + texts().title + "</title>" + content};
+          page(texts().title, kScript + content)};
 }
 
 std::string PasswordResetPage::codeForm(const std::string& notice, const QByteArray& token,

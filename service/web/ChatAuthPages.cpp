@@ -7,6 +7,7 @@
 #include "base/Text.h"
 #include "service/access/AccessServer.h"
 #include "service/account/Cloud.h"
+#include "service/common/Page.h"
 #include "service/web/ChatAppServices.h"
 #include "service/web/Responses.h"
 
@@ -16,16 +17,7 @@ namespace {
 constexpr int64_t kCodeLifeSeconds = 600;
 constexpr int kMostAttempts = 5;
 
-constexpr auto kChatAuthHtml = R"(<!doctype html>
-<meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>Gabblo登录</title>
-<style>
-body { font: 15px/1.7 sans-serif; color: #5b6472; margin: 32px 24px }
-input, button { box-sizing: border-box; width: 100%; margin-top: 12px; padding: 12px; font: inherit;
-                border: 1px solid #d5d9e0; border-radius: 6px }
-button { color: #fff; background: #2e9e6b; border: 0 }
-</style>
-<form data-next="%1"
+constexpr auto kChatAuthForm = R"(<form data-next="%1"
       onsubmit="location.href = this.dataset.next + encodeURIComponent(this.entry.value); return false">
 %2<input name="entry" inputmode="numeric" required><button>%3</button>
 </form>
@@ -33,9 +25,9 @@ button { color: #fff; background: #2e9e6b; border: 0 }
 
 /// A form with one field, whose value is appended to the link.
 base::HttpResponse form(const std::string& next, const char* prompt, const char* action) {
-  const QString page =
-      QString(kChatAuthHtml).arg(QString::fromStdString(next).toHtmlEscaped(), prompt, action);
-  return html(page.toStdString());
+  const QString body =
+      QString(kChatAuthForm).arg(QString::fromStdString(next).toHtmlEscaped(), prompt, action);
+  return html(page("Gabblo登录", body.toStdString()));
 }
 
 /// The one code of each account that is out. Any thread.

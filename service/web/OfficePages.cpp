@@ -1,5 +1,6 @@
 #include "service/web/OfficePages.h"
 
+#include "service/common/Page.h"
 #include "service/web/Responses.h"
 #include "service/web/Visitor.h"
 #include "service/web/WopiFiles.h"
@@ -7,19 +8,7 @@
 namespace service {
 namespace {
 
-constexpr char kOfficeHead[] = R"html(<!DOCTYPE html>
-<meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">
-<style>
-  body { margin: 48px 20px; font: 15px/1.7 sans-serif; color: #4a5260; text-align: center; }
-  h1 { font-size: 20px; color: #222831; }
-  a { color: #367be7; text-decoration: none; }
-  button { width: 100%; height: 46px; margin-top: 14px; border: 0; border-radius: 5px;
-           font-size: 17px; color: #fff; background: #367be7; }
-  button + button { color: #4a5260; background: #e6e9ee; }
-</style>)html";
-
-constexpr char kAuthorize[] = R"html(<title>授权</title>
-<h1>授权访问Zelvar</h1>
+constexpr char kAuthorize[] = R"html(<h1>授权访问Zelvar</h1>
 <p><span id="app"></span> 将可以打开和保存您的文档。</p>
 <button onclick="tell({code})">允许</button>
 <button onclick="tell({err: 'access_denied', action: 'cancel'})">拒绝</button>
@@ -29,13 +18,8 @@ constexpr char kAuthorize[] = R"html(<title>授权</title>
   const tell = outcome => zelvarHandlers.getCode.postMessage(outcome);
 </script>)html";
 
-constexpr char kAgreement[] = R"html(<title>授权协议</title>
-<h1>授权协议</h1>
+constexpr char kAgreement[] = R"html(<h1>授权协议</h1>
 <p>获得授权的应用可以读取和修改您选择的文档，但得不到您的密码。</p>)html";
-
-base::HttpResponse officePage(const std::string& body) {
-  return html(kOfficeHead + body);
-}
 
 void describeOffice(base::Deployment& deployment, const std::string&) {
   deployment.setText("office.partner_id", "zelvar-home");
@@ -49,12 +33,13 @@ void addOfficePages(Web& web) {
   web.add("/mobile/office/authorize.html",
           [files, &access = web.context().access](const base::HttpRequest& request) {
             const auto visitor = visitorOf(access, request);
-            if (!visitor) return officePage("<title>授权</title><p>请重新登录后再试。</p>");
-            return officePage("<script>const code = '" + files->codeFor(*visitor) + "';</script>" +
-                              kAuthorize);
+            if (!visitor) return html(page("授权", "<p>请重新登录后再试。</p>"));
+            const std::string code =
+                "<script>const code = '" + files->codeFor(*visitor) + "';</script>";
+            return html(page("授权", code + kAuthorize));
           });
   web.add("/mobile/office/agreement.html",
-          [](const base::HttpRequest&) { return officePage(kAgreement); });
+          [](const base::HttpRequest&) { return html(page("授权协议", kAgreement)); });
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "base/Log.h"
 #include "platform/foundation/text/FileSize.h"
 #include "service/account/Cloud.h"
+#include "service/common/Page.h"
 #include "service/web/ProductPictures.h"
 #include "service/web/Visitor.h"
 
@@ -12,18 +13,11 @@ namespace {
 
 using Item = SharedView::Item;
 
-constexpr auto kShareHead = R"(<!doctype html>
-<meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<style>
-body { font: 16px/1.5 sans-serif; max-width: 40em; margin: 1.5em auto; padding: 0 1em;
-       color: #232323; overflow-wrap: anywhere }
-h1 { font-size: 1.3em; margin: 0 } small { color: #888a8c } img { max-width: 100% }
-a { color: #367be7; text-decoration: none }
-button { border: 0; border-radius: 5px; padding: .5em .8em; color: #e64340; background: #f4f5f7;
-         white-space: nowrap }
+constexpr auto kListStyle = R"(<style>
 .items { padding: 0 } .items small { flex: none }
 .items li { display: flex; gap: 1em; justify-content: space-between; align-items: baseline;
             padding: .7em 0; border-top: 1px solid #e5e5e5 }
+.items button { width: auto; color: #e64340; background: #f4f5f7; white-space: nowrap }
 </style>
 )";
 constexpr auto kPolicy = "default-src 'none'; style-src 'unsafe-inline'; img-src * data:";
@@ -43,8 +37,7 @@ base::HttpResponse sharePage(int status, const std::string& title, const std::st
            {"Content-Security-Policy", policy},
            {"Referrer-Policy", "no-referrer"},  // the address holds the key
            {"Cache-Control", "no-store"}},
-          kShareHead +
-              ("<title>" + escaped(title) + "</title>\n<h1>" + escaped(title) + "</h1>\n") + body};
+          page(escaped(title), kListStyle + ("<h1>" + escaped(title) + "</h1>\n") + body)};
 }
 
 /// Opens the client's page that streams the video.

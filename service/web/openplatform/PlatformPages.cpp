@@ -1,28 +1,19 @@
 #include "service/web/openplatform/PlatformPages.h"
 
+#include "service/common/Page.h"
 #include "service/web/Responses.h"
 #include "service/web/openplatform/PlatformState.h"
 
 namespace service::openplatform {
 namespace {
 
-constexpr auto kHead = R"html(<!doctype html>
-<meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<style>
-body { font-family: sans-serif; text-align: center; margin: 2em 1.5em; overflow-wrap: anywhere }
-p { color: #777 }
-button { display: block; width: 100%; margin-top: 12px; padding: 12px; border: 0;
-         border-radius: 6px; font-size: 16px; background: #eee }
-#yes { background: #2e9e6b; color: white; margin-top: 2em }
-</style>
-<script>
+constexpr auto kScript = R"html(<script>
 const query = Object.fromEntries(new URLSearchParams(location.search));
 const byId = id => document.getElementById(id);
 </script>
 )html";
 
-constexpr auto kSharePage = R"html(<title>分享</title>
-<h3 id="title"></h3><p id="summary"></p><p id="targeturl"></p>
+constexpr auto kSharePage = R"html(<h1 id="title"></h1><p id="summary"></p><p id="targeturl"></p>
 <p>这是本机上的模拟平台，内容不会发送给任何人</p>
 <button id="yes">发送</button><button id="no">取消</button>
 <script>
@@ -53,8 +44,7 @@ byId("yes").onclick = () => {
 </script>
 )html";
 
-constexpr auto kLoginPage = R"html(<title>授权登录</title>
-<h3>用本机的模拟 KX 用户登录</h3><p id="scope"></p>
+constexpr auto kLoginPage = R"html(<h1>用本机的模拟 KX 用户登录</h1><p id="scope"></p>
 <button id="yes">授权</button><button id="no">取消</button>
 <script>
 byId("scope").textContent = query.scope || "";
@@ -74,16 +64,17 @@ byId("yes").onclick = async () => {
 </script>
 )html";
 
-void addPage(Web& web, const std::string& path, const std::string& body) {
-  const std::string page =
-      kHead + (std::string("<script>const host = '") + kCallbackHost + "'</script>\n") + body;
-  web.add(path, [page](const base::HttpRequest&) { return html(page); });
+void addPage(Web& web, const std::string& path, const std::string& title, const std::string& body) {
+  const std::string host = std::string("<script>const host = '") + kCallbackHost + "'</script>\n";
+  web.add(path, [text = page(title, kScript + host + body)](const base::HttpRequest&) {
+    return html(text);
+  });
 }
 
 /// Title and text are HTML.
 void addNoticePage(Web& web, const std::string& path, const std::string& title,
                    const std::string& text) {
-  addPage(web, path, "<title>" + title + "</title><h3>" + title + "</h3><p>" + text + "</p>");
+  addPage(web, path, title, "<h1>" + title + "</h1><p>" + text + "</p>");
 }
 
 }  // namespace
@@ -92,9 +83,9 @@ void addPages(Web& web) {
   for (const char* path :
        {"/open/connect/widget/mobile/sdk_tzshare/index.htm",
         "/open/connect/widget/mobile/kxshare/index.html", "/api/check", "/api/check2"}) {
-    addPage(web, path, kSharePage);
+    addPage(web, path, "分享", kSharePage);
   }
-  addPage(web, "/oauth2.0/m_authorize", kLoginPage);
+  addPage(web, "/oauth2.0/m_authorize", "授权登录", kLoginPage);
   addNoticePage(web, "/favorite/favorite_error.html", "收藏失败", "请升级 KX 后再试。");
   addNoticePage(web, "/favorite/share_error.html", "分享失败", "请升级 KX 后再试。");
   addNoticePage(web, "/social/", "Tovra", "");

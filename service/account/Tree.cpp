@@ -154,14 +154,7 @@ Tree::Tree(base::Database& database, LetOthersIn letOthersIn)
     run(database_, "UPDATE entry SET kept_until = binned + ? WHERE bin = id", kKeptInBinMs);
   });
   database_.execute(kTreeTables);
-  database_.transaction([this] {
-    skipChanges();
-    // Edited documents once left it wrong.
-    run(database_,
-        "UPDATE tree SET used = sums.size FROM "
-        "(SELECT user, sum(size) AS size FROM entry GROUP BY user) AS sums "
-        "WHERE sums.user = tree.user AND sums.size <> tree.used");
-  });
+  database_.transaction([this] { skipChanges(); });
 }
 
 /// An older copy of the database may have been put back. So that new changes get higher numbers

@@ -9,7 +9,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr std::chrono::seconds kTicketLife = 30 * 24h;
-/// Each use brings a new one, so only a phone that has rested this long needs the password again.
+/// Each use brings a new one, which lives as long again.
 constexpr std::chrono::seconds kPasswordTicketLife = Tickets::kLongestLife;
 constexpr auto kTicketSeconds = static_cast<uint32_t>(kTicketLife.count());
 

@@ -102,11 +102,7 @@ class PreviewServer {
         content_(context.content),
         probe_(content_.previewFolder() / "probe"),
         converter_(QString::fromStdString(content_.previewFolder())),
-        archiveConverter_(QString::fromStdString(content_.previewFolder())) {
-    // Of older versions, which kept them also when the file was erased.
-    std::error_code ignored;
-    std::filesystem::remove_all(context.folder / "previews", ignored);
-  }
+        archiveConverter_(QString::fromStdString(content_.previewFolder())) {}
 
   HttpResponse answer(const HttpRequest& request) {
     const std::string path = request.path();

@@ -91,7 +91,7 @@ class CXPHttpClient::Impl {
   HttpRequest settings;
   std::optional<HttpForm> fields;
   std::atomic<bool> running{false};
-  HttpResponse answer;
+  HttpResponse response;
   /// That the last request downloads to.
   std::filesystem::path file;
   std::any customData;
@@ -125,7 +125,7 @@ HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
   };
   events.redirected = [this, toOwner, number](HttpResponse soFar, std::string url) {
     toOwner([this, number, soFar = std::move(soFar), url = std::move(url)]() mutable {
-      answer = std::move(soFar);
+      response = std::move(soFar);
       const CScopeHolder alive = scope_.Holder();
       const auto keep = worker;
       if (const auto receiver = sink.lock()) receiver->OnRedirected(self_, url);
@@ -139,8 +139,8 @@ HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
 }
 
 void CXPHttpClient::Impl::completed(HttpResponse last) {
-  answer = std::move(last);
-  const HttpResult result = answer.result;
+  response = std::move(last);
+  const HttpResult result = response.result;
   runtime::httpLog(
       settings.logId, XPLogLevel::debug,
       base::format(" notify OnDownloadComplete dwCode[%u]", static_cast<unsigned>(result)));
@@ -158,7 +158,7 @@ bool CXPHttpClient::Impl::start(std::optional<HttpUrl> url, HttpRequest request)
   }
   running = true;
   ++number_;
-  answer = {};
+  response = {};
   if (settings.logId == 0) settings.logId = base::shared<LogIds>()->next++;
   request.logId = settings.logId;
   file = request.download;
@@ -203,7 +203,7 @@ bool CXPHttpClient::Impl::send(std::optional<HttpUrl> url, HTTPMETHOD method, st
 void CXPHttpClient::Impl::cancel() {
   ++number_;
   running = false;
-  answer = {};
+  response = {};
   worker->cancel(!file.empty());
   file.clear();
 }
@@ -383,19 +383,19 @@ void CXPHttpClient::CancelDownload() {
 }
 
 uint32_t CXPHttpClient::GetStatusCode() const {
-  return impl_->answer.status;
+  return impl_->response.status;
 }
 const std::string& CXPHttpClient::GetDownloadedBuffer() const {
-  return impl_->answer.body;
+  return impl_->response.body;
 }
 const std::filesystem::path& CXPHttpClient::GetDownloadedFilePath() const {
   return impl_->file;
 }
 std::string CXPHttpClient::GetRawResponseHeader() const {
-  return impl_->answer.head.text();
+  return impl_->response.head.text();
 }
 std::optional<std::string> CXPHttpClient::QueryInfo(const std::string& name) const {
-  return impl_->answer.head.find(name);
+  return impl_->response.head.find(name);
 }
 
 std::string CXPHttpClient::GetResponseFileName(const std::string& header) const {
@@ -406,7 +406,7 @@ std::string CXPHttpClient::GetResponseFileName(const std::string& header) const 
     if (name.size() > 2 && name.front() == '"') name = name.substr(1, name.find('"', 1) - 1);
     return CFile::GetFileName(name);
   }
-  const std::string& url = impl_->answer.url;
+  const std::string& url = impl_->response.url;
   return CFile::GetFileName(std::string_view(url).substr(0, url.find('?')));
 }
 

@@ -32,7 +32,7 @@ class CXPHttpClient {
   void SetSink(std::weak_ptr<IHttpClientSink> sink);
   /// For each address, for the longest silence, and how many connections are tried.
   void SetRequestTimeout(base::Millis connect, base::Millis receive, uint32_t tries);
-  /// Whether what was sent whole is sent again when the connection ends without an answer.
+  /// Whether what was sent whole is sent again when the connection ends without a response.
   void SetMayRepeat(bool may);
   /// Through the program's proxy (XPSetGlobalProxyInfo), if one is set.
   void SetUseProxy(bool use);
@@ -46,7 +46,7 @@ class CXPHttpClient {
   void SetEventMask(int events);
   /// Keep what a download's file already holds, as if each download said so.
   void SetAutoResume(bool resume);
-  /// Form names and answer heads are in GBK.
+  /// Form names and response heads are in GBK.
   void SetUseGBKHead(bool gbk);
   /// Begins the log lines of the next request; 0 takes the next free number.
   void SetLogId(uint64_t id);

@@ -23,23 +23,23 @@ void CXPSocks5ProxyTCPCnnSocket::Connected() {
 void CXPSocks5ProxyTCPCnnSocket::Expect(State state, size_t size) {
   state_ = state;
   expected_ = size;
-  answer_.clear();
+  response_.clear();
 }
 
 void CXPSocks5ProxyTCPCnnSocket::Received() {
   char buffer[16];
-  answer_.append(buffer, xpsocket_recv(Descriptor(), buffer, expected_ - answer_.size()).bytes);
-  if (answer_.size() < expected_) return AwaitResponse();
+  response_.append(buffer, xpsocket_recv(Descriptor(), buffer, expected_ - response_.size()).bytes);
+  if (response_.size() < expected_) return AwaitResponse();
 
   const char method = proxy_.user.empty() ? kPlain : kWithPassword;
   switch (state_) {
     case State::method:
-      if (answer_ != std::string{kVersion, method}) return Report(false);
+      if (response_ != std::string{kVersion, method}) return Report(false);
       return method == kPlain ? SendRequest() : SendPassword();
     case State::password:
-      return answer_[1] == 0 ? SendRequest() : Report(false);
+      return response_[1] == 0 ? SendRequest() : Report(false);
     case State::reply:
-      return Report(answer_.starts_with(std::string{kVersion, 0, 0, kIPv4}));
+      return Report(response_.starts_with(std::string{kVersion, 0, 0, kIPv4}));
   }
 }
 

@@ -23,6 +23,6 @@ class CXPSocks5ProxyTCPCnnSocket final : public runtime::CnnSocket {
 
   const XPProxy proxy_;
   State state_ = State::method;
-  std::string answer_;
+  std::string response_;
   size_t expected_ = 0;
 };

@@ -56,7 +56,7 @@ struct HttpRequest {
   uint64_t logId = 0;
 
   /// The request up to its body, for a body of the length of which some has been sent, and an
-  /// answer of which some is held.
+  /// response of which some is held.
   std::string head(uint64_t bodyLength, uint64_t sent, uint64_t held) const;
   /// What follows the body.
   std::string tail() const;

@@ -96,8 +96,8 @@ std::string HttpResponseReader::versionNow() const {
   return head_.find("ETag").value_or(head_.find("Last-Modified").value_or(""));
 }
 
-/// The answer brings a part of the whole: it has to begin where the bytes end that are held, and to
-/// belong to them.
+/// The response brings a part of the whole: it has to begin where the bytes end that are held, and
+/// to belong to them.
 Outcome HttpResponseReader::preparePart() {
   const auto range = head_.range();
   const bool fits = range && range->start == writer_.GetLength();

@@ -199,7 +199,7 @@ void HttpWorker::OnConnected(int64_t descriptor) {
   exchange();
 }
 
-/// Sends the request on the open connection and waits for the answer.
+/// Sends the request on the open connection and waits for the response.
 void HttpWorker::exchange() {
   show();
   if (request_.events & CXPHttpClient::kConnected) {
@@ -213,9 +213,9 @@ void HttpWorker::exchange() {
       sink.OnDownloadStart(client, sent, length);
     });
   }
-  // Of a retry: what is held came with the answer before.
-  const std::string version = answer_ ? answer_->version() : "";
-  answer_.emplace(request_.logId, *writer_, version, request_.post, request_.gbk);
+  // Of a retry: what is held came with the response before.
+  const std::string version = response_ ? response_->version() : "";
+  response_.emplace(request_.logId, *writer_, version, request_.post, request_.gbk);
   sender_.emplace(request_, body_ ? &*body_ : nullptr, writer_->GetLength());
   lastMoveMs_ = xp_gettickcount();
   SetTimer(request_.receiveTimeout, kSilence, Mode::once);
@@ -244,7 +244,7 @@ void HttpWorker::OnRecv(CXPTCPSocket& socket) {
     const size_t got = socket.Recv(buffer_.data(), buffer_.size()).bytes;
     if (got == 0) return;
     const std::string_view bytes(buffer_.data(), got);
-    if (running_ && answer_) {
+    if (running_ && response_) {
       receive(bytes);
     } else {
       receiveIdle(bytes);
@@ -253,7 +253,7 @@ void HttpWorker::OnRecv(CXPTCPSocket& socket) {
   }
 }
 
-/// The end of a chunked answer may follow it; anything else here was never asked for.
+/// The end of a chunked response may follow it; anything else here was never asked for.
 void HttpWorker::receiveIdle(std::string_view bytes) {
   CDataWriter nowhere;
   const bool expected = oldCoding_ && oldCoding_->CheckBuffer(bytes, nowhere);
@@ -267,15 +267,15 @@ void HttpWorker::receive(std::string_view bytes) {
     oldCoding_->CheckBuffer(bytes, nowhere);
     if (bytes.empty()) return;
   }
-  const bool hadHead = answer_->hasHead();
-  const Outcome outcome = answer_->take(bytes);
-  if (!hadHead && answer_->hasHead()) {
+  const bool hadHead = response_->hasHead();
+  const Outcome outcome = response_->take(bytes);
+  if (!hadHead && response_->hasHead()) {
     log(XPLogLevel::debug,
-        base::format("AnalyseResp strRqHead[%s]", answer_->head().forLog().c_str()));
+        base::format("AnalyseResp strRqHead[%s]", response_->head().forLog().c_str()));
     if (!request_.post && (request_.events & CXPHttpClient::kDownloadStart)) {
       log(XPLogLevel::notice, "notify OnDownloadStart");
-      events_.tell([held = answer_->held(), total = answer_->total()](IHttpClientSink& sink,
-                                                                      IHttpClient& client) {
+      events_.tell([held = response_->held(), total = response_->total()](IHttpClientSink& sink,
+                                                                          IHttpClient& client) {
         sink.OnDownloadStart(client, held, total);
       });
     }
@@ -283,7 +283,7 @@ void HttpWorker::receive(std::string_view bytes) {
   if (!request_.post) reportProgress(outcome == Outcome::complete);
   const bool more = !bytes.empty();
   act(outcome);
-  // Behind the answer there is something that was never asked for.
+  // Behind the response there is something that was never asked for.
   if (more && !running_) closeConnection();
 }
 
@@ -292,13 +292,13 @@ void HttpWorker::act(Outcome outcome) {
     case Outcome::more:
       return;
     case Outcome::complete:
-      return complete(answer_->result());
+      return complete(response_->result());
     case Outcome::again:
       return retry();
     case Outcome::startOver:
       return startOver();
     case Outcome::redirect: {
-      const std::string url = resolveUrl(request_.url.text, answer_->location());
+      const std::string url = resolveUrl(request_.url.text, response_->location());
       log(XPLogLevel::notice, "Redirection URL[" + request_.url.text + "]-->URL[" + url + "]");
       if (url == request_.url.text) {
         log(XPLogLevel::error,
@@ -306,7 +306,7 @@ void HttpWorker::act(Outcome outcome) {
         return complete(HttpResult::notFound);
       }
       KillTimer(kSilence);
-      HttpResponse soFar{.status = answer_->status(), .head = answer_->head(), .url = url};
+      HttpResponse soFar{.status = response_->status(), .head = response_->head(), .url = url};
       closeConnection();
       log(XPLogLevel::notice, "notify OnRedirected...");
       return events_.redirected(std::move(soFar), url);
@@ -337,8 +337,8 @@ void HttpWorker::retry() {
   KillTimer(kSilence);
   closeConnection();
   ++failures_;
-  // The server is there; only this answer is lost.
-  if (!mayRepeat() && answer_ && answer_->hasHead()) return complete(HttpResult::failed);
+  // The server is there; only this response is lost.
+  if (!mayRepeat() && response_ && response_->hasHead()) return complete(HttpResult::failed);
   if (failures_ >= request_.tries || !mayRepeat()) {
     log(XPLogLevel::notice,
         base::format("m_oRequestInfo.m_nRetryTimes[%u] <= [%u],FAIL", failures_, request_.tries));
@@ -357,12 +357,12 @@ void HttpWorker::startOver() {
 
 void HttpWorker::OnClose(CXPTCPSocket&) {
   closeConnection();
-  if (!running_ || !answer_) return;
+  if (!running_ || !response_) return;
   log(XPLogLevel::notice, base::format("OnClose dwTmpRecvCurPos[%llu]",
                                        static_cast<unsigned long long>(writer_->GetLength())));
   // A kept connection may have been closed while the request was on its way.
-  if (std::exchange(reused_, false) && answer_->isUntouched() && mayRepeat()) return connect();
-  act(answer_->ended());
+  if (std::exchange(reused_, false) && response_->isUntouched() && mayRepeat()) return connect();
+  act(response_->ended());
 }
 
 void HttpWorker::OnTimer(uint32_t id) {
@@ -372,13 +372,13 @@ void HttpWorker::OnTimer(uint32_t id) {
 }
 
 void HttpWorker::silenceEnded() {
-  if (!running_ || !answer_) return;
+  if (!running_ || !response_) return;
   // Bytes that moved only note the time; the timer catches up here.
   const base::Millis left = request_.receiveTimeout - base::Millis(xp_gettickcount() - lastMoveMs_);
   if (left > 0ms) return SetTimer(left, kSilence, Mode::once);
   log(XPLogLevel::warning, base::format("Data Receive Time Out [%lld]s!",
                                         static_cast<long long>(request_.receiveTimeout.count())));
-  answer_->isOpenEnded() ? complete(HttpResult::success) : retry();
+  response_->isOpenEnded() ? complete(HttpResult::success) : retry();
 }
 
 void HttpWorker::stopWhenIdle() {
@@ -393,8 +393,8 @@ void HttpWorker::stopWhenIdle() {
 void HttpWorker::complete(HttpResult result) {
   KillTimer(kSilence);
   if (writer_ && !writer_->Flush()) result = HttpResult::storage;
-  // An answer may come before the whole request has gone; then nothing else can follow that.
-  const bool reusable = answer_ && !answer_->isOpenEnded() && sender_->isAllSent();
+  // A response may come before the whole request has gone; then nothing else can follow that.
+  const bool reusable = response_ && !response_->isOpenEnded() && sender_->isAllSent();
   const bool ok = result == HttpResult::success || result == HttpResult::notModified;
   const int code = static_cast<int>(result);
   if (ok) {
@@ -405,15 +405,15 @@ void HttpWorker::complete(HttpResult result) {
         base::format("$$$$$$$$$$$$$$$$$$$$$$ Fail NotifyComplete nError[%d]", code));
   }
 
-  HttpResponse answer{.result = result, .url = request_.url.text};
-  if (answer_) {
-    answer.status = answer_->status();
-    answer.head = answer_->head();
-    oldCoding_ = std::move(answer_->coding());
+  HttpResponse response{.result = result, .url = request_.url.text};
+  if (response_) {
+    response.status = response_->status();
+    response.head = response_->head();
+    oldCoding_ = std::move(response_->coding());
   }
-  if (writer_) answer.body = writer_->TakeBuffer();
+  if (writer_) response.body = writer_->TakeBuffer();
   running_ = false;
-  answer_.reset();
+  response_.reset();
   sender_.reset();
   body_.reset();
   writer_.reset();
@@ -421,7 +421,7 @@ void HttpWorker::complete(HttpResult result) {
   if (!ok || !reusable) closeConnection();
   SetTimer(ok ? kIdleAfterSuccess : kIdleAfterFailure, kIdle, Mode::once);
   // The client may ask for the next request at once.
-  std::exchange(events_, {}).completed(std::move(answer));
+  std::exchange(events_, {}).completed(std::move(response));
 }
 
 void HttpWorker::reportProgress(bool force) {
@@ -431,7 +431,7 @@ void HttpWorker::reportProgress(bool force) {
   nextReportMs_ = now + 1000;
   const auto speed = request_.post ? body_->GetSpeed() : writer_->GetSpeed();
   const uint64_t done = request_.post ? body_->GetSentLen() : writer_->GetLength();
-  const uint64_t total = request_.post ? body_->GetLength() : answer_->total();
+  const uint64_t total = request_.post ? body_->GetLength() : response_->total();
   events_.tell([=](IHttpClientSink& sink, IHttpClient& client) {
     sink.OnProgress(client, done, total, speed.bytesPerSecond, speed.sinceLast);
   });
@@ -451,7 +451,7 @@ void HttpWorker::forget() {
   connector_ = nullptr;
   closeConnection();
   sender_.reset();
-  answer_.reset();
+  response_.reset();
   body_.reset();
   if (writer_) writer_->Flush();
   writer_.reset();

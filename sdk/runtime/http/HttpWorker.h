@@ -40,7 +40,7 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
     std::function<void(std::function<void(IHttpClientSink& sink, IHttpClient& client)>)> tell;
     /// Answered by followRedirect: the sink may lead elsewhere.
     std::function<void(HttpResponse soFar, std::string url)> redirected;
-    std::function<void(HttpResponse answer)> completed;
+    std::function<void(HttpResponse response)> completed;
   };
   struct Connection {
     CXPHttpClient::Server named;  // as the address names it
@@ -121,7 +121,7 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
 
   // Of the connection that is being tried.
   std::optional<HttpSender> sender_;
-  std::optional<HttpResponseReader> answer_;
+  std::optional<HttpResponseReader> response_;
 };
 
 }  // namespace runtime

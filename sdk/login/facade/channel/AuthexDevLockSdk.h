@@ -30,13 +30,13 @@ class AuthexDevLockDelegate {
   virtual void onCloseDevLockFail(int code, const AuthexErrInfo& error) {
     onDevLockFail(code, error);
   }
-  /// Also for an answer that is not understood.
+  /// Also for a response that is not understood.
   virtual void onDevLockFail(int /*code*/, const AuthexErrInfo&) {}
 };
 
 /// Turns the device lock of a logged-in account on and off. To turn it on: query, ask for an SMS,
 /// check its code. A request answers 0 when it has gone out, 6 when it is not its turn, 17 when it
-/// cannot be built. Any thread; make it with std::make_shared.
+/// cannot be built. Any thread; make it with std::make_shared. The app does not use it yet.
 class AuthexDevLockSdk final : public TranClient {
  public:
   AuthexDevLockSdk(uint32_t appid, uint32_t subAppid, uint32_t smsAppid,

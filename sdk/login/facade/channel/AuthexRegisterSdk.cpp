@@ -64,24 +64,24 @@ int AuthexRegisterSdk::registerGetAccount(const QString& password) {
 
 void AuthexRegisterSdk::tranSuccessWithData(const QByteArray& data) {
   if (!progress_.command) return;
-  RegisterCmd& answer = *progress_.command;
+  RegisterCmd& response = *progress_.command;
   progress_.state = State::idle;
-  if (answer.decode(data) != 0) {
+  if (response.decode(data) != 0) {
     return host_.tell(&Delegate::regFailed, AuthexResult::internalError, QString());
   }
   const auto isKnown = [&] {
-    switch (answer.wCmd) {
+    switch (response.wCmd) {
       case 0x5:
-        return smsCodeChecked(answer);
+        return smsCodeChecked(response);
       case 0x6:
-        return accountAnswered(static_cast<RegisterAccountCmd&>(answer));
+        return accountAnswered(static_cast<RegisterAccountCmd&>(response));
       case 0x7:
-        return accountChecked(static_cast<RegisterCmd_0x7&>(answer));
+        return accountChecked(static_cast<RegisterCmd_0x7&>(response));
       default:
-        return phoneAnswered(answer);
+        return phoneAnswered(response);
     }
   };
-  if (!isKnown()) host_.tell(&Delegate::regFailed, AuthexResult::refused, answer.noticeInfo);
+  if (!isKnown()) host_.tell(&Delegate::regFailed, AuthexResult::refused, response.noticeInfo);
 }
 
 void AuthexRegisterSdk::tranFailed(int, const QString&) {
@@ -89,36 +89,36 @@ void AuthexRegisterSdk::tranFailed(int, const QString&) {
   host_.tell(&Delegate::regFailed, AuthexResult::refused, QString());
 }
 
-bool AuthexRegisterSdk::accountChecked(const RegisterCmd_0x7& answer) {
-  const uint8_t reply = answer.cReplayCode;
+bool AuthexRegisterSdk::accountChecked(const RegisterCmd_0x7& response) {
+  const uint8_t reply = response.cReplayCode;
   if (reply != 0 && reply != 1 && reply != 5) return false;
-  progress_.account = answer.queryStr;
+  progress_.account = response.queryStr;
   if (reply == 0) {
     host_.tell(&Delegate::regStep0_secc);
   } else {
-    host_.tell(&Delegate::regStep0_accountFailed, answer.noticeInfo, reply == 1 ? 22 : 21);
+    host_.tell(&Delegate::regStep0_accountFailed, response.noticeInfo, reply == 1 ? 22 : 21);
   }
   return true;
 }
 
-bool AuthexRegisterSdk::phoneAnswered(const RegisterCmd& answer) {
-  const auto* upSms = dynamic_cast<const RegisterCmd_0x3*>(&answer);
-  const auto* resend = dynamic_cast<const RegisterCmd_0x4*>(&answer);
-  switch (answer.cReplayCode) {
+bool AuthexRegisterSdk::phoneAnswered(const RegisterCmd& response) {
+  const auto* upSms = dynamic_cast<const RegisterCmd_0x3*>(&response);
+  const auto* resend = dynamic_cast<const RegisterCmd_0x4*>(&response);
+  switch (response.cReplayCode) {
     case RegisterCmd::success:
       if (upSms) progress_.smsCode = upSms->msgCode;
-      host_.tell(&Delegate::regStep1_secc, answer.returnInfo);
+      host_.tell(&Delegate::regStep1_secc, response.returnInfo);
       return true;
     case RegisterCmd::needPicture:
       progress_.state = State::needsPicture;
-      host_.tell(&Delegate::regStep1_needPic, answer.picData);
+      host_.tell(&Delegate::regStep1_needPic, response.picData);
       return true;
     case RegisterCmd::needUpSms:
       progress_.state = State::awaitsUpSms;
-      host_.tell(&Delegate::regStep1_upSms, answer.upSmsNo, answer.upSmsMsg);
+      host_.tell(&Delegate::regStep1_upSms, response.upSmsNo, response.upSmsMsg);
       return true;
     case RegisterCmd::needWebPage:
-      host_.tell(&Delegate::regStep1_jumpUrl, answer.jumpUrl);
+      host_.tell(&Delegate::regStep1_jumpUrl, response.jumpUrl);
       return true;
     case RegisterCmd::smsNotArrived:
       if (!upSms) return false;
@@ -135,25 +135,25 @@ bool AuthexRegisterSdk::phoneAnswered(const RegisterCmd& answer) {
   }
 }
 
-bool AuthexRegisterSdk::smsCodeChecked(const RegisterCmd& answer) {
-  if (answer.cReplayCode == RegisterCmd::success) {
+bool AuthexRegisterSdk::smsCodeChecked(const RegisterCmd& response) {
+  if (response.cReplayCode == RegisterCmd::success) {
     host_.tell(&Delegate::regStep2_secc);
     return true;
   }
-  if (answer.cReplayCode != wrongSmsCode) return false;
-  host_.tell(&Delegate::regStep2_codeFailed, answer.noticeInfo);
+  if (response.cReplayCode != wrongSmsCode) return false;
+  host_.tell(&Delegate::regStep2_codeFailed, response.noticeInfo);
   return true;
 }
 
-bool AuthexRegisterSdk::accountAnswered(const RegisterAccountCmd& answer) {
-  if (isPasswordRefusal(answer.cReplayCode)) {
-    host_.tell(&Delegate::regStep3_pwdFailed, answer.noticeInfo);
+bool AuthexRegisterSdk::accountAnswered(const RegisterAccountCmd& response) {
+  if (isPasswordRefusal(response.cReplayCode)) {
+    host_.tell(&Delegate::regStep3_pwdFailed, response.noticeInfo);
     return true;
   }
-  if (answer.cReplayCode != RegisterCmd::success) return false;
+  if (response.cReplayCode != RegisterCmd::success) return false;
   const QString account =
-      progress_.type != none ? progress_.account : QString::number(answer.llUin);
-  AuthexPlatformInfo::shared()->config.setKsidToConfig(answer.freeSigData, account);
-  host_.tell(&Delegate::regStep3_secc, account, answer.userPwd);
+      progress_.type != none ? progress_.account : QString::number(response.llUin);
+  AuthexPlatformInfo::shared()->config.setKsidToConfig(response.freeSigData, account);
+  host_.tell(&Delegate::regStep3_secc, account, response.userPwd);
   return true;
 }

@@ -24,7 +24,8 @@ class AuthexRegisterCallBackProtocol {
 };
 
 /// The older form of registration, in which the server may ask for a picture code. A step answers 0
-/// when it has gone out, 6 when it is not its turn. Any thread; make it with std::make_shared.
+/// when it has gone out, 6 when it is not its turn. Any thread; make it with std::make_shared. The
+/// app does not use it yet.
 class AuthexRegisterSdk final : public RegisterProcess {
  public:
   using Delegate = AuthexRegisterCallBackProtocol;
@@ -42,10 +43,10 @@ class AuthexRegisterSdk final : public RegisterProcess {
   void tranSuccessWithData(const QByteArray& data) override;
   void tranFailed(int code, const QString& msg) override;
   /// Each gives false for a reply code that it does not know.
-  bool accountChecked(const RegisterCmd_0x7& answer);
-  bool phoneAnswered(const RegisterCmd& answer);
-  bool smsCodeChecked(const RegisterCmd& answer);
-  bool accountAnswered(const RegisterAccountCmd& answer);
+  bool accountChecked(const RegisterCmd_0x7& response);
+  bool phoneAnswered(const RegisterCmd& response);
+  bool smsCodeChecked(const RegisterCmd& response);
+  bool accountAnswered(const RegisterAccountCmd& response);
 
   const HostLink<Delegate> host_;
 };

@@ -157,27 +157,27 @@ bool AuthexRegisterSdk_v2::checkEmailFormat(const QString& text) {
 
 void AuthexRegisterSdk_v2::tranSuccessWithData(const QByteArray& data) {
   if (!progress_.command) return;
-  RegisterCmd& answer = *progress_.command;
+  RegisterCmd& response = *progress_.command;
   progress_.state = State::idle;
   endRepeats();
-  if (answer.decode(data) != 0) {
+  if (response.decode(data) != 0) {
     return host_.tell(&Delegate::regFailed, AuthexResult::internalError, QString());
   }
   const auto isKnown = [&] {
-    switch (answer.wCmd) {
+    switch (response.wCmd) {
       case 0x3:
-        return upSmsChecked(static_cast<RegisterCmd_0x3&>(answer));
+        return upSmsChecked(static_cast<RegisterCmd_0x3&>(response));
       case 0x5:
-        return smsCodeChecked(answer);
+        return smsCodeChecked(response);
       case 0x6:
-        return accountAnswered(static_cast<RegisterAccountCmd&>(answer));
+        return accountAnswered(static_cast<RegisterAccountCmd&>(response));
       case 0x7:
-        return accountChecked(static_cast<RegisterCmd_0x7&>(answer));
+        return accountChecked(static_cast<RegisterCmd_0x7&>(response));
       default:
-        return smsRequested(answer);
+        return smsRequested(response);
     }
   };
-  if (!isKnown()) host_.tell(&Delegate::regFailed, AuthexResult::refused, answer.noticeInfo);
+  if (!isKnown()) host_.tell(&Delegate::regFailed, AuthexResult::refused, response.noticeInfo);
 }
 
 void AuthexRegisterSdk_v2::tranFailed(int code, const QString& msg) {
@@ -187,9 +187,9 @@ void AuthexRegisterSdk_v2::tranFailed(int code, const QString& msg) {
   host_.tell(&Delegate::regFailed, resultOfFailure(code), msg);
 }
 
-bool AuthexRegisterSdk_v2::accountChecked(const RegisterCmd_0x7& answer) {
-  progress_.account = answer.queryStr;
-  const uint8_t reply = answer.cReplayCode;
+bool AuthexRegisterSdk_v2::accountChecked(const RegisterCmd_0x7& response) {
+  progress_.account = response.queryStr;
+  const uint8_t reply = response.cReplayCode;
   if (reply == 0 || reply == 2) {
     host_.tell(&Delegate::regCheck_secc, reply == 0);
     return true;
@@ -198,114 +198,115 @@ bool AuthexRegisterSdk_v2::accountChecked(const RegisterCmd_0x7& answer) {
   host_.tell(
       &Delegate::regCheck_accountFailedWithErrInfo, reply != 3,
       AuthexErrInfo{
-          .wErrorCode = reply, .sErrorMsg = answer.noticeInfo, .sErrorAdd = answer.bindingUin});
+          .wErrorCode = reply, .sErrorMsg = response.noticeInfo, .sErrorAdd = response.bindingUin});
   return true;
 }
 
-bool AuthexRegisterSdk_v2::smsRequested(RegisterCmd& answer) {
-  switch (answer.cReplayCode) {
+bool AuthexRegisterSdk_v2::smsRequested(RegisterCmd& response) {
+  switch (response.cReplayCode) {
     case RegisterCmd::success:
-      host_.tell(&Delegate::regReqSmsCode_secc, answer.returnInfo);
+      host_.tell(&Delegate::regReqSmsCode_secc, response.returnInfo);
       return true;
     case RegisterCmd::needUpSms:
-      askForUpSms(answer);
+      askForUpSms(response);
       return true;
     case RegisterCmd::needWebPage:
-      host_.tell(&Delegate::regReqFailed_jumpUrl, answer.jumpUrl, answer.noticeInfo);
+      host_.tell(&Delegate::regReqFailed_jumpUrl, response.jumpUrl, response.noticeInfo);
       return true;
     case RegisterCmd::resendTooEarly: {
-      const auto* resend = dynamic_cast<RegisterCmd_0x4*>(&answer);
+      const auto* resend = dynamic_cast<RegisterCmd_0x4*>(&response);
       host_.tell(&Delegate::regReqSmsCode_nextResentTime, resend ? resend->wNextResendTime : 0,
                  resend ? resend->wTotalTimeOver : 0);
       return true;
     }
     case RegisterCmd::needOtherWebPage:
     case RegisterCmd::refused:
-      phoneRefused(answer);
+      phoneRefused(response);
       return true;
     default:
       return false;
   }
 }
 
-void AuthexRegisterSdk_v2::askForUpSms(RegisterCmd& answer) {
+void AuthexRegisterSdk_v2::askForUpSms(RegisterCmd& response) {
   progress_.state = State::awaitsUpSms;
-  progress_.smsCode = answer.upSmsMsg;
+  progress_.smsCode = response.upSmsMsg;
   const auto delegate = host_.lock();
-  if (answer.wCmd == 0xa && delegate && delegate->takesUpSmsWithJsonData()) {
-    return host_.tell(&Delegate::regReqSmsCode_needUpSmsWithJsonData, answer.upSmsNo,
-                      answer.upSmsMsg, answer.jsonData);
+  if (response.wCmd == 0xa && delegate && delegate->takesUpSmsWithJsonData()) {
+    return host_.tell(&Delegate::regReqSmsCode_needUpSmsWithJsonData, response.upSmsNo,
+                      response.upSmsMsg, response.jsonData);
   }
-  answer.upSmsMsg = AuthexRandIntStr(6);
-  host_.tell(&Delegate::regReqSmsCode_needUpSms, answer.upSmsNo, answer.upSmsMsg);
+  response.upSmsMsg = AuthexRandIntStr(6);
+  host_.tell(&Delegate::regReqSmsCode_needUpSms, response.upSmsNo, response.upSmsMsg);
 }
 
-void AuthexRegisterSdk_v2::phoneRefused(const RegisterCmd& answer) {
+void AuthexRegisterSdk_v2::phoneRefused(const RegisterCmd& response) {
   const auto delegate = host_.lock();
   if (!delegate || !delegate->takesErrInfo()) {
-    return host_.tell(&Delegate::regFailed, AuthexResult::internalError, answer.noticeInfo);
+    return host_.tell(&Delegate::regFailed, AuthexResult::internalError, response.noticeInfo);
   }
-  if (answer.cReplayCode == RegisterCmd::needOtherWebPage) progress_.state = State::phoneRefused;
-  host_.tell(&Delegate::regFailedWithErrInfo, answer.cReplayCode,
-             AuthexErrInfo{.wErrorCode = answer.cReplayCode,
-                           .sErrorMsg = answer.noticeInfo,
-                           .sErrorAdd = answer.jumpUrl});
+  if (response.cReplayCode == RegisterCmd::needOtherWebPage) progress_.state = State::phoneRefused;
+  host_.tell(&Delegate::regFailedWithErrInfo, response.cReplayCode,
+             AuthexErrInfo{.wErrorCode = response.cReplayCode,
+                           .sErrorMsg = response.noticeInfo,
+                           .sErrorAdd = response.jumpUrl});
 }
 
-bool AuthexRegisterSdk_v2::upSmsChecked(const RegisterCmd_0x3& answer) {
-  switch (answer.cReplayCode) {
+bool AuthexRegisterSdk_v2::upSmsChecked(const RegisterCmd_0x3& response) {
+  switch (response.cReplayCode) {
     case RegisterCmd::success:
       host_.tell(&Delegate::regCheckUpSms_secc);
       return true;
     case RegisterCmd::needWebPage:
-      host_.tell(&Delegate::regReqFailed_jumpUrl, answer.jumpUrl, answer.noticeInfo);
+      host_.tell(&Delegate::regReqFailed_jumpUrl, response.jumpUrl, response.noticeInfo);
       return true;
     case RegisterCmd::smsNotArrived:
       progress_.state = State::awaitsUpSms;
-      host_.tell(&Delegate::regCheckUpSms_notRecv, answer.wNextCheckTime, answer.wTotalTimeOver);
+      host_.tell(&Delegate::regCheckUpSms_notRecv, response.wNextCheckTime,
+                 response.wTotalTimeOver);
       return true;
     case wrongSmsCode:
-      host_.tell(&Delegate::regCheckUpSms_codeFailed, answer.noticeInfo);
+      host_.tell(&Delegate::regCheckUpSms_codeFailed, response.noticeInfo);
       return true;
     default:
       return false;
   }
 }
 
-bool AuthexRegisterSdk_v2::smsCodeChecked(const RegisterCmd& answer) {
-  switch (answer.cReplayCode) {
+bool AuthexRegisterSdk_v2::smsCodeChecked(const RegisterCmd& response) {
+  switch (response.cReplayCode) {
     case RegisterCmd::success:
       host_.tell(&Delegate::regCheckSmsCode_secc);
       return true;
     case RegisterCmd::needWebPage:
-      host_.tell(&Delegate::regReqFailed_jumpUrl, answer.jumpUrl, answer.noticeInfo);
+      host_.tell(&Delegate::regReqFailed_jumpUrl, response.jumpUrl, response.noticeInfo);
       return true;
     case wrongSmsCode:
-      host_.tell(&Delegate::regCheckSmsCode_codeFailed, answer.noticeInfo);
+      host_.tell(&Delegate::regCheckSmsCode_codeFailed, response.noticeInfo);
       return true;
     default:
       return false;
   }
 }
 
-bool AuthexRegisterSdk_v2::accountAnswered(const RegisterAccountCmd& answer) {
-  if (isPasswordRefusal(answer.cReplayCode)) {
-    host_.tell(&Delegate::regGetAcctount_pwdFailed, answer.noticeInfo);
+bool AuthexRegisterSdk_v2::accountAnswered(const RegisterAccountCmd& response) {
+  if (isPasswordRefusal(response.cReplayCode)) {
+    host_.tell(&Delegate::regGetAcctount_pwdFailed, response.noticeInfo);
     return true;
   }
-  if (answer.cReplayCode != RegisterCmd::success) return false;
+  if (response.cReplayCode != RegisterCmd::success) return false;
 
   const int type = progress_.type;
-  const QString number = QString::number(answer.llUin);
-  AuthexPlatformInfo::shared()->config.setKsidToConfig(answer.freeSigData,
+  const QString number = QString::number(response.llUin);
+  AuthexPlatformInfo::shared()->config.setKsidToConfig(response.freeSigData,
                                                        type == email ? progress_.account : number);
   if (type == email) {
-    host_.tell(&Delegate::regEmailActivation_secc, answer.jumpEmailUrl);
+    host_.tell(&Delegate::regEmailActivation_secc, response.jumpEmailUrl);
     return true;
   }
   const bool hasName = type != none && type != numberByPhone && type != numberOnly;
   host_.tell(&Delegate::regGetAcctount_secc, hasName ? progress_.account : number, number,
-             answer.userPwd);
-  if (type == phone) host_.tell(&Delegate::regPhoneNoActivation_secc, answer.msgValidSig);
+             response.userPwd);
+  if (type == phone) host_.tell(&Delegate::regPhoneNoActivation_secc, response.msgValidSig);
   return true;
 }

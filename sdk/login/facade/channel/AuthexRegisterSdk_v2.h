@@ -42,13 +42,13 @@ class AuthexRegisterSdk_v2 final : public RegisterProcess {
   void tranSuccessWithData(const QByteArray& data) override;
   void tranFailed(int code, const QString& msg) override;
   /// Each gives false for a reply code that it does not know.
-  bool accountChecked(const RegisterCmd_0x7& answer);
-  bool smsRequested(RegisterCmd& answer);
-  bool upSmsChecked(const RegisterCmd_0x3& answer);
-  bool smsCodeChecked(const RegisterCmd& answer);
-  bool accountAnswered(const RegisterAccountCmd& answer);
-  void askForUpSms(RegisterCmd& answer);
-  void phoneRefused(const RegisterCmd& answer);
+  bool accountChecked(const RegisterCmd_0x7& response);
+  bool smsRequested(RegisterCmd& response);
+  bool upSmsChecked(const RegisterCmd_0x3& response);
+  bool smsCodeChecked(const RegisterCmd& response);
+  bool accountAnswered(const RegisterAccountCmd& response);
+  void askForUpSms(RegisterCmd& response);
+  void phoneRefused(const RegisterCmd& response);
 
   const HostLink<Delegate> host_;
   QString appUrl_;

@@ -165,16 +165,16 @@ bool QRCodeSdk::addConfirmUploadTlv(uint16_t tag, const QByteArray& data) {
 
 QByteArray QRCodeSdk::getVerifyTlvDataBy(uint16_t tag) const {
   return onLoginQueue([&] {
-    const auto answer = std::dynamic_pointer_cast<QRVerifyCmd>(qrCodeCmd_);
-    return answer ? answer->rspTlvDataDic.value(tag) : QByteArray();
+    const auto response = std::dynamic_pointer_cast<QRVerifyCmd>(qrCodeCmd_);
+    return response ? response->rspTlvDataDic.value(tag) : QByteArray();
   });
 }
 
 QByteArray QRCodeSdk::getQueryTlvDataBy(uint16_t tag) const {
   return onLoginQueue([&] {
-    const auto answer = std::dynamic_pointer_cast<QRQueryCmd>(qrCodeCmd_);
-    if (!answer) authexError("getQueryTlvDataBy qrCodeCmd=%@", qrCodeCmd_ ? qrCodeCmd_->wCmd : 0);
-    return answer ? answer->rspTlvList.value(tag) : QByteArray();
+    const auto response = std::dynamic_pointer_cast<QRQueryCmd>(qrCodeCmd_);
+    if (!response) authexError("getQueryTlvDataBy qrCodeCmd=%@", qrCodeCmd_ ? qrCodeCmd_->wCmd : 0);
+    return response ? response->rspTlvList.value(tag) : QByteArray();
   });
 }
 
@@ -221,35 +221,36 @@ void QRCodeSdk::tranFailed(int code, const QString& msg) {
   host_.tell(&QRCodeDelegate::qrCodeFailed, resultOfFailure(code), msg);
 }
 
-void QRCodeSdk::fetched(const QRCodeCmd_0x31& answer) {
-  const bool isPushed = answer.cResult == QRCodeCmd_0x31::kPushed;
-  if (answer.cResult != 0 && !isPushed) {
-    return host_.tell(&QRCodeDelegate::showQrPic_failed, answer.cResult, answer.errMsg);
+void QRCodeSdk::fetched(const QRCodeCmd_0x31& response) {
+  const bool isPushed = response.cResult == QRCodeCmd_0x31::kPushed;
+  if (response.cResult != 0 && !isPushed) {
+    return host_.tell(&QRCodeDelegate::showQrPic_failed, response.cResult, response.errMsg);
   }
-  AuthexPlatformInfo::shared()->pending.qrSig = answer.qrSig;
+  AuthexPlatformInfo::shared()->pending.qrSig = response.qrSig;
   host_.tell(isPushed ? &QRCodeDelegate::showQrPic_succWithPush : &QRCodeDelegate::showQrPic_succ,
-             answer.qrPicData, answer.dwExpireTime, answer.wQueryTime);
+             response.qrPicData, response.dwExpireTime, response.wQueryTime);
 }
 
-void QRCodeSdk::queried(const QRQueryCmd& answer) {
-  if (answer.cResult == 0) return host_.tell(&QRCodeDelegate::auth_succ, answer.ddwUin);
-  host_.tell(&QRCodeDelegate::auth_failed, answer.cResult, answer.errMsg);
+void QRCodeSdk::queried(const QRQueryCmd& response) {
+  if (response.cResult == 0) return host_.tell(&QRCodeDelegate::auth_succ, response.ddwUin);
+  host_.tell(&QRCodeDelegate::auth_failed, response.cResult, response.errMsg);
 }
 
-void QRCodeSdk::verified(const QRVerifyCmd& answer) {
-  if (answer.cResult == 0) {
+void QRCodeSdk::verified(const QRVerifyCmd& response) {
+  if (response.cResult == 0) {
     iQRCodeState_ = State::verified;
-    return host_.tell(&QRCodeDelegate::qrCodeVerify_succ, answer.dwStTime, answer.appName);
+    return host_.tell(&QRCodeDelegate::qrCodeVerify_succ, response.dwStTime, response.appName);
   }
-  host_.tell(&QRCodeDelegate::qrCodeVerify_failed, AuthexResult::refused,
-             answer.errMsg.isEmpty() ? wording(wordingOfRefusal(answer.cResult)) : answer.errMsg);
+  host_.tell(
+      &QRCodeDelegate::qrCodeVerify_failed, AuthexResult::refused,
+      response.errMsg.isEmpty() ? wording(wordingOfRefusal(response.cResult)) : response.errMsg);
 }
 
-void QRCodeSdk::confirmed(const QRConfirmCmd& answer) {
-  if (answer.cResult == 0) {
+void QRCodeSdk::confirmed(const QRConfirmCmd& response) {
+  if (response.cResult == 0) {
     authexInfo("0x14 return ok");
-    return host_.tell(&QRCodeDelegate::qrCodeConfirm_succ, answer.dwStTime, answer.appName);
+    return host_.tell(&QRCodeDelegate::qrCodeConfirm_succ, response.dwStTime, response.appName);
   }
-  authexError("0x14 return error,cResult=%d", answer.cResult);
-  host_.tell(&QRCodeDelegate::qrCodeConfirm_failed, AuthexResult::refused, answer.errMsg);
+  authexError("0x14 return error,cResult=%d", response.cResult);
+  host_.tell(&QRCodeDelegate::qrCodeConfirm_failed, AuthexResult::refused, response.errMsg);
 }

@@ -36,7 +36,7 @@ class QRCodeDelegate {
 
 /// Both sides of a login by QR code: the device that shows a code and waits, and the one that is
 /// logged in and scans it. A request answers 0 when it has gone out, 6 when it is not its turn, 17
-/// when it cannot be built. Any thread; make it with std::make_shared.
+/// when it cannot be built. Any thread; make it with std::make_shared. The app does not use it yet.
 class QRCodeSdk final : public TranClient {
  public:
   static constexpr int kNoLoginCode = 2;
@@ -50,7 +50,7 @@ class QRCodeSdk final : public TranClient {
   int verifyQRCode(const QString& scanned, const QString& account, uint32_t appid);
   /// After a verification. The data goes along under a tag from 1 to 63.
   int confirmQRCode(const QString& scanned, int tag = 0, const QByteArray& data = {});
-  /// Further tags that the answer of a verification is to hold; false when there is no more room.
+  /// Further tags that the response of a verification is to hold; false when there is no more room.
   bool addVryQRReqTlv(uint16_t tag);
   void clearVryQRReqTlv();
   QByteArray getVerifyTlvDataBy(uint16_t tag) const;
@@ -75,10 +75,10 @@ class QRCodeSdk final : public TranClient {
 
   void tranSuccessWithData(const QByteArray& data) override;
   void tranFailed(int code, const QString& msg) override;
-  void fetched(const QRCodeCmd_0x31& answer);
-  void queried(const QRQueryCmd& answer);
-  void verified(const QRVerifyCmd& answer);
-  void confirmed(const QRConfirmCmd& answer);
+  void fetched(const QRCodeCmd_0x31& response);
+  void queried(const QRQueryCmd& response);
+  void verified(const QRVerifyCmd& response);
+  void confirmed(const QRConfirmCmd& response);
 
   const HostLink<QRCodeDelegate> host_;
   State iQRCodeState_ = State::idle;

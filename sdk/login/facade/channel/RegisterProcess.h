@@ -4,7 +4,7 @@
 #include "sdk/login/wire/RegisterCommands.h"
 
 /// What the two forms of registration share: one step at a time over the side channel, with the
-/// token that each answer hands to the next step. Public calls come from any thread and wait for
+/// token that each response hands to the next step. Public calls come from any thread and wait for
 /// the login queue; the rest lives there.
 class RegisterProcess : public TranClient {
  public:
@@ -36,7 +36,7 @@ class RegisterProcess : public TranClient {
   /// What is forgotten when the registration begins anew.
   struct Progress {
     State state = State::idle;
-    /// The last one that was sent, with its answer.
+    /// The last one that was sent, with its response.
     std::shared_ptr<RegisterCmd> command;
     int type = none;
     QString account;  // as the server has confirmed it
@@ -49,7 +49,7 @@ class RegisterProcess : public TranClient {
   /// Both log a refusal.
   bool isIn(State needed) const;
   bool hasToken() const;
-  /// A command that carries the token of the last answer.
+  /// A command that carries the token of the last response.
   template <class Command>
   std::shared_ptr<Command> following() const {
     auto command = std::make_shared<Command>();

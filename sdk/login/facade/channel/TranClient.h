@@ -3,7 +3,7 @@
 #include "platform/foundation/queues/Queue.h"
 #include "sdk/login/engine/AuthexTranSdk.h"
 
-/// Base of everything that talks over the side channel: owns one channel and hears its answers.
+/// Base of everything that talks over the side channel: owns one channel and hears its responses.
 /// Lives in a shared pointer and may be dropped on any thread; the rest is for the login queue.
 class TranClient : public AuthexTranCallbackProtocol,
                    public std::enable_shared_from_this<TranClient> {

@@ -15,17 +15,17 @@ class FileActionsViewController : public ZVBaseViewController,
   /// The cloud items of the selection, in its order.
   ZelvarItemList selectedItems();
 
-  virtual void shareItemAction();
-  virtual void downloadItemAction();
+  void shareItemAction();
+  void downloadItemAction();
   virtual void deleteItemAction();
   virtual void moreItemAction();
   virtual void renameItemAction();
-  virtual void moveItemAction();
-  virtual void favoriteItemAction();
-  virtual void openInAction();
-  virtual void fileInfoAction();
-  virtual void jumpToDirAction();
-  virtual void shareDirAction();
+  void moveItemAction();
+  void favoriteItemAction();
+  void openInAction();
+  void fileInfoAction();
+  void jumpToDirAction();
+  void shareDirAction();
 
   /// Its tab host's, when it is a tab.
   void quitParentViewControllerEditMode();

@@ -235,7 +235,6 @@ void UploadRun::checked(const ZelvarFilePtr& answer, const Error& error) {
 }
 
 void UploadRun::transmit() {
-  if (!owner_.mayUseNetwork()) return end(interruption());
   const ZelvarFilePtr file = task_->file();
   const int64_t uin =
       owner_.automatic ? owner_.automatic->uin : ZVUserManager::sharedInstance()->uin();

@@ -6,7 +6,7 @@
 #include <memory>
 #include <mutex>
 
-/// What the plug-in of the Unity game engine sets. Any thread.
+/// What the plug-in of the Unity game engine sets. Any thread. The app does not use it yet.
 class Unity {
  public:
   static const std::shared_ptr<Unity>& sharedInstance();

@@ -6,7 +6,7 @@
 #include "base/Wait.h"
 
 /// Wakes threads that wait for it. An automatic event lets one waiter pass for each signal, a
-/// manual one lets everybody pass once it is signalled. Any thread.
+/// manual one lets everybody pass once it is signalled. Any thread. The app does not use it yet.
 class CXPEvent {
  public:
   enum class Reset { automatic, manual };

@@ -41,7 +41,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   ZVTaskInfoList processList() const;
   /// As loaded the newest first, then those that have finished since.
   ZVTaskInfoList finishList() const;
-  // Both blocks are called on the manager's queue.
+  // Both blocks are called on the manager's queue. The app does not ask in this way yet.
   void fetchProcessList(std::function<void(ZVTaskInfoList copies)> block);
   /// The count is of the tasks that have not failed.
   void fetchProcessListStatus(std::function<void(bool hasFailed, size_t count)> block);

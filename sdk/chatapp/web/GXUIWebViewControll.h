@@ -12,7 +12,7 @@ class GXUIWebViewControllDelegate {
 };
 
 /// Shows the chat platform's authorisation pages. Their links to the app's own scheme arrive at the
-/// app's URL entry. Main thread.
+/// app's URL entry. Main thread. The app does not use it yet.
 class GXUIWebViewControll final : public ui::ViewController, public desk::WebViewDelegate {
  public:
   GXUIWebViewControll(ui::Weak<GXUIWebViewControllDelegate> delegate, QString appId);

@@ -3,7 +3,7 @@
 #include "sdk/cloud/model/ZelvarFile.h"
 
 /// What the service has recognised in pictures. Two tags are equal when they have the same name.
-/// Any thread.
+/// Any thread. The app does not use it yet.
 class ZelvarTag : public ZelvarModel {
   ZELVAR_MODEL(ZelvarTag, ZelvarModel);
   ZELVAR_FIELD(int64_t, tagId, setTagId);

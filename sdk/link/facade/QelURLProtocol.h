@@ -11,7 +11,7 @@ class QelSDK;
 
 /// Carries the web requests that the server's address lists select over the long connection; while
 /// that keeps failing they go out directly. For hosts that register it with platform::UrlProtocol.
-/// Any thread.
+/// Any thread. The app does not use it yet.
 class QelURLProtocol final : public platform::UrlProtocol {
  public:
   // Properties of a request.

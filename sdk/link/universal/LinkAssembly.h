@@ -10,8 +10,7 @@ class QelContext;
 class QelDataSource;
 class QelLoginManager;
 
-/// Makes and starts the task and every manager of a context. Connects nothing yet. A statistics
-/// manager that the context has already is kept.
+/// Makes and starts the task and every manager of a context. Connects nothing yet.
 void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> dataSource,
                         const AppInfo& appInfo, const base::Deployment& deployment);
 

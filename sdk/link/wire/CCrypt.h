@@ -8,7 +8,7 @@
 namespace QELXP {
 
 /// The chained TEA under a key of its own, and MD5: for login data that the platform keeps. One
-/// caller at a time.
+/// caller at a time. The app does not use it yet.
 class CCrypt {
  public:
   /// Codes of the ciphers used in either direction; 0 is the chained TEA, others do nothing.

@@ -18,7 +18,7 @@ class MWAPIRequestDelegate {
 };
 
 /// One call of the graph API as an object, to be sent once by OpenApiCalls::sendAPIRequest().
-/// Main thread.
+/// Main thread. The app does not use it yet.
 class MWAPIRequest : public ui::Object {
  public:
   enum class State { idle, loading, cancelled, done };

@@ -6,7 +6,7 @@
 
 /// The calls of the open platform's API on the user's behalf. Each gives false, and sends nothing,
 /// without a valid session; else the session's delegate gets one answer. Parameters are as those
-/// of APIBase. Calls end with this object. Main thread.
+/// of APIBase. Calls end with this object. Main thread. The app does not use it yet.
 class OpenApiCalls : public ui::Object {
  public:
   using Params = const QVariantMap&;

@@ -5,7 +5,7 @@
 
 /// What a user sends to friends in the social space: through its app when that is new enough,
 /// else through a local page. Each gives false without a valid session, or after an alert about
-/// its arguments; the session's delegate gets the answer. Main thread.
+/// its arguments; the session's delegate gets the answer. Main thread. The app does not use it yet.
 class SocialCommands : public ui::Object, public MWWebViewKitDelegate {
  public:
   struct Challenge {

@@ -5,6 +5,7 @@
 // The requests of the storage that the open platform offers to apps. Main thread.
 
 /// Asks where to send `paramUploadData`, then sends it there in blocks. Needs the parameter "sha".
+/// The app does not use it yet.
 class StorageUploadRequest : public MWAPIRequest {
  public:
   using MWAPIRequest::MWAPIRequest;

@@ -15,7 +15,7 @@ class Spinner;
 class UINotifyView;
 
 /// The user moves and scales a picture under a square, whose content becomes the head picture.
-/// Main thread.
+/// Main thread. The app does not use it yet.
 class SetHeadImageViewController : public ui::ViewController, public ui::ScrollDelegate {
  public:
   struct Delegate {

@@ -5,7 +5,7 @@
 #include "platform/ui/view/View.h"
 
 /// The SDK's toast: a dark box with an icon and one line of text. The caller adds, places and
-/// removes it. Main thread.
+/// removes it. Main thread. The app does not use it yet.
 class UINotifyView : public ui::View {
  public:
   UINotifyView(const ui::Image& image, const QString& text);

@@ -3,7 +3,7 @@
 #include "platform/foundation/records/Record.h"
 
 /// Keeps records for the app under keys such as "MarvaneApiReq_0", and hands them to the general
-/// pasteboard. In memory only; main thread.
+/// pasteboard. In memory only; main thread. The app does not use it yet.
 class MarvaneDataMgr {
  public:
   static MarvaneDataMgr& getInstance();

@@ -24,7 +24,7 @@ class CXPIReverseTcpSocketCreater {
   virtual void Cancel(uint32_t cookie) = 0;
 };
 
-/// A connecting socket whose connection comes from a creator outside.
+/// A connecting socket whose connection comes from a creator outside. The app does not use it yet.
 class CXPReverseTCPCnnSocket final : public CXPITCPCnnSocket {
  public:
   CXPReverseTCPCnnSocket(std::shared_ptr<CXPIReverseTcpSocketCreater> creator,

@@ -3,7 +3,7 @@
 #include "platform/foundation/records/Record.h"
 
 /// What a list or map holds, from a text such as "VONSString" (a list of texts) or
-/// "M09ONSNumberVONSString" (lists of texts under numbers). A value.
+/// "M09ONSNumberVONSString" (lists of texts under numbers). A value. The app does not use it yet.
 class NewQEL_DromPair {
  public:
   /// Throws DROM_ERROR unless the text describes a list or a map in fewer than 128 characters.

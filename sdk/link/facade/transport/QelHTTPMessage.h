@@ -5,7 +5,7 @@
 
 #include "platform/net/HttpClient.h"
 
-/// HTTP/1.1 messages as the bodies of business requests. Any thread.
+/// HTTP/1.1 messages as the bodies of business requests. Any thread. The app does not use it yet.
 class QelHTTPMessage {
  public:
   enum class DataType { gzip = 1, deflate = 2 };

@@ -1,5 +1,7 @@
 // links: app_filelist platform_ui platform_foundation
 
+#include <unicode/coll.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <random>
@@ -8,7 +10,6 @@
 #include "app/shared/images/TZImageLoader.h"
 #include "bench/Frames.h"
 #include "bench/ScreenProgram.h"
-#include "platform/foundation/text/NameOrder.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -36,10 +37,17 @@ ListSection makePhotos() {
 }
 
 void sortAlone(const ListSection& photos) {
-  QStringList names;
-  for (const ListItem& photo : photos) names << photo.as<ZelvarFile>()->name();
+  UErrorCode status = U_ZERO_ERROR;
+  const std::unique_ptr<icu::Collator> collator(
+      icu::Collator::createInstance(icu::Locale("zh", "CN"), status));
+  collator->setAttribute(UCOL_NUMERIC_COLLATION, UCOL_ON, status);
+  std::vector<icu::UnicodeString> names;
+  for (const ListItem& photo : photos) {
+    names.emplace_back(photo.as<ZelvarFile>()->name().toStdU16String().c_str());
+  }
   const double limit = milliseconds([&] {
-    std::ranges::sort(names, [](auto& a, auto& b) { return platform::compareNames(a, b) < 0; });
+    std::ranges::sort(
+        names, [&](auto& a, auto& b) { return collator->compare(a, b, status) == UCOL_LESS; });
   });
   ListSection sorted = photos;
   const double ours = milliseconds([&] { sortItems(sorted, ItemOrder::nameAToZ); });

@@ -15,7 +15,6 @@ struct LocalNotification;
 struct LaunchOptions {
   Url url;
   QVariantMap remoteNotification;
-  QVariantMap localNotification;
   QString shortcut;
 };
 

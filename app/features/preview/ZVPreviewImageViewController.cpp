@@ -8,9 +8,7 @@
 
 bool ZVPreviewImageViewController::canPreviewItem(const ListItem& item) {
   const auto file = item.as<ZelvarFile>();
-  if (!file) return false;
-  // The service counts HEIC among the other files.
-  return file->type() == ZelvarFile::picture || file->name().endsWith(".heic", Qt::CaseInsensitive);
+  return file && file->type() == ZelvarFile::picture;
 }
 
 /// The service's large picture is a still, and some files have none.

@@ -116,16 +116,6 @@ bool KeyValueStore::destroy(const QString& name) {
   return !files::exists(path) || files::remove(path);
 }
 
-QStringList KeyValueStore::openNames() {
-  const auto registry = base::shared<Registry>();
-  std::lock_guard lock(registry->mutex);
-  QStringList names;
-  for (const auto& [path, store] : registry->open) {
-    names << path.mid(libraryFolder().size() + 1);
-  }
-  return names;
-}
-
 std::shared_ptr<leveldb::DB> KeyValueStore::toRead() const {
   const std::lock_guard lock(mutex_);
   if (!database_) openAgain();

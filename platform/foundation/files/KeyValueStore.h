@@ -3,7 +3,6 @@
 #include <QByteArray>
 #include <QDateTime>
 #include <QString>
-#include <QStringList>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -30,8 +29,6 @@ class KeyValueStore {
   static std::shared_ptr<KeyValueStore> open(const QString& name);
   /// Deletes the whole store; false while somebody has it open.
   static bool destroy(const QString& name);
-  /// Who empties the folders has to wait until this is empty.
-  static QStringList openNames();
 
   ~KeyValueStore();
 

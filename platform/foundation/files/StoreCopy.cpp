@@ -31,8 +31,6 @@ constexpr const char* kJournal = ".log";
 
 /// A file that tells of a repair from then on.
 constexpr const char* kRepaired = "repaired";
-/// What earlier versions left behind instead.
-constexpr const char* kLost = "lost";
 
 std::vector<std::string> namesIn(leveldb::Env& files, const std::string& folder) {
   std::vector<std::string> names;
@@ -213,12 +211,10 @@ bool StoreCopy::hasRecords(leveldb::Env& files, const std::string& folder) {
 }
 
 bool StoreCopy::wasRepaired(const std::string& folder, const QDateTime& since) {
-  return std::ranges::any_of(std::array{kRepaired, kLost}, [&](const std::string& mark) {
-    const QString path = QFile::decodeName(QByteArray::fromStdString(folder + '/' + mark));
-    const QDateTime repaired = files::created(path);
-    const bool isEarlier = since.isValid() && repaired.isValid() && repaired < since;
-    return files::exists(path) && !isEarlier;
-  });
+  const QString mark = QFile::decodeName(QByteArray::fromStdString(folder + '/' + kRepaired));
+  const QDateTime repaired = files::created(mark);
+  const bool isEarlier = since.isValid() && repaired.isValid() && repaired < since;
+  return files::exists(mark) && !isEarlier;
 }
 
 std::optional<StoreCopy> StoreCopy::of(const std::string& folder) {

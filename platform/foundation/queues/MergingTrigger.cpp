@@ -11,7 +11,7 @@ struct MergingTrigger::State : std::enable_shared_from_this<State> {
 
   /// Call with the lock held.
   void postIfNeeded() {
-    if (suspended || pending == 0 || std::exchange(posted, true)) return;
+    if (pending == 0 || std::exchange(posted, true)) return;
     queue.async([weak = weak_from_this()] {
       if (const auto state = weak.lock()) state->run();
     });
@@ -19,9 +19,9 @@ struct MergingTrigger::State : std::enable_shared_from_this<State> {
 
   void run() {
     std::unique_lock lock(mutex);
-    const uint64_t merged = suspended ? 0 : std::exchange(pending, 0);
+    const uint64_t merged = std::exchange(pending, 0);
     lock.unlock();
-    if (merged != 0) handler(merged);
+    handler(merged);
     lock.lock();
     posted = false;
     postIfNeeded();
@@ -33,30 +33,14 @@ struct MergingTrigger::State : std::enable_shared_from_this<State> {
   std::mutex mutex;
   uint64_t pending = 0;
   bool posted = false;  // until the run has ended
-  bool suspended = false;
 };
 
 MergingTrigger::MergingTrigger(const Queue& queue, Merge merge, Handler handler)
     : state_(std::make_shared<State>(queue, merge, std::move(handler))) {}
 
-MergingTrigger::~MergingTrigger() {
-  suspend();
-}
-
 void MergingTrigger::merge(uint64_t value) {
   std::lock_guard lock(state_->mutex);
   state_->pending = state_->kind == Merge::add ? state_->pending + value : state_->pending | value;
-  state_->postIfNeeded();
-}
-
-void MergingTrigger::suspend() {
-  std::lock_guard lock(state_->mutex);
-  state_->suspended = true;
-}
-
-void MergingTrigger::resume() {
-  std::lock_guard lock(state_->mutex);
-  state_->suspended = false;
   state_->postIfNeeded();
 }
 

@@ -9,23 +9,19 @@
 namespace platform {
 
 /// Turns many requests into few runs: the handler gets, on its queue, all values merged since it
-/// last began. One run at a time on any queue; requests during it give one more. Any thread.
+/// last began. One run at a time on any queue; requests during it give one more. Its end
+/// drops what is pending; a run that has begun ends. Any thread.
 class MergingTrigger {
  public:
   enum class Merge { add, bitOr };
   using Handler = std::function<void(uint64_t merged)>;
 
   MergingTrigger(const Queue& queue, Merge merge, Handler handler);
-  /// Pending requests are dropped; a run that has begun ends.
-  ~MergingTrigger();
   MergingTrigger(const MergingTrigger&) = delete;
   MergingTrigger& operator=(const MergingTrigger&) = delete;
 
   /// A value of 0 asks for nothing.
   void merge(uint64_t value = 1);
-  /// Requests are kept meanwhile. Suspending or resuming twice changes nothing.
-  void suspend();
-  void resume();
 
  private:
   struct State;

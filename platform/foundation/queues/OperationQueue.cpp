@@ -120,19 +120,4 @@ OperationQueue::Handle OperationQueue::add(Operation operation) {
   return handle;
 }
 
-void OperationQueue::cancelAll() {
-  std::vector<std::shared_ptr<Handle::Entry>> all;
-  {
-    std::lock_guard lock(state_->mutex);
-    all = state_->started;
-    all.insert(all.end(), state_->waiting.begin(), state_->waiting.end());
-  }
-  for (const auto& entry : all) state_->cancel(entry);
-}
-
-size_t OperationQueue::count() const {
-  std::lock_guard lock(state_->mutex);
-  return state_->started.size() + state_->waiting.size();
-}
-
 }  // namespace platform

@@ -35,15 +35,12 @@ class OperationQueue {
   };
 
   explicit OperationQueue(int width);
-  /// What has not started is dropped without a word; cancelAll() first tells it.
+  /// What has not started is dropped without a word.
   ~OperationQueue();
   OperationQueue(const OperationQueue&) = delete;
   OperationQueue& operator=(const OperationQueue&) = delete;
 
   Handle add(Operation operation);
-  void cancelAll();
-  /// Started or waiting.
-  size_t count() const;
 
  private:
   struct State;

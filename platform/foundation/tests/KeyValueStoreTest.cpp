@@ -41,11 +41,9 @@ TEST_F(KeyValueStoreTest, KeepsItsContentAndSharesOneHandle) {
   EXPECT_TRUE(store->put("a", QByteArray("\0", 1)));
   EXPECT_TRUE(
       store->write({{"a", "1"}, {"a2", "x"}, {"b", std::nullopt}, {"stop", ""}, {"z", ""}}));
-  EXPECT_EQ(KeyValueStore::openNames(), QStringList(name_));
   EXPECT_FALSE(KeyValueStore::destroy(name_));
 
   store.reset();
-  EXPECT_TRUE(KeyValueStore::openNames().isEmpty());
   store = KeyValueStore::open(name_);
   EXPECT_EQ(walked(*store), "a=1 a2=x stop= ");
   EXPECT_EQ(walked(*store, "a"), "a=1 a2=x ");

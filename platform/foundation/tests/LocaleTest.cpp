@@ -41,10 +41,6 @@ TEST(NameOrder, PutsChineseBySoundAndDigitsByValue) {
   QStringList names = expected;
   std::reverse(names.begin(), names.end());
   std::sort(names.begin(), names.end(),
-            [](const QString& a, const QString& b) { return compareNames(a, b) < 0; });
-  EXPECT_EQ(names, expected);
-  std::reverse(names.begin(), names.end());
-  std::sort(names.begin(), names.end(),
             [](const QString& a, const QString& b) { return nameSortKey(a) < nameSortKey(b); });
   EXPECT_EQ(names, expected);
 }

@@ -67,7 +67,6 @@ TEST(Url, KeepsTheTextAndCutsItsParts) {
   EXPECT_EQ(url.host(), "Host-");
   EXPECT_EQ(url.port(), 81);
   EXPECT_EQ(url.path(), "/a b/c.TXT");
-  EXPECT_EQ(url.pathExtension(), "TXT");
   EXPECT_EQ(url.parameters(), "x=1");
   EXPECT_EQ(url.query(), "q=%20&b");
   EXPECT_EQ(url.fragment(), "f");

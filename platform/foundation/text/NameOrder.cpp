@@ -22,22 +22,12 @@ const icu::Collator* collator() {
   return shared.get();
 }
 
-const char16_t* units(const QString& text) {
-  return reinterpret_cast<const char16_t*>(text.utf16());
-}
-
 }  // namespace
-
-int compareNames(const QString& a, const QString& b) {
-  if (!collator()) return a.compare(b);
-  UErrorCode status = U_ZERO_ERROR;
-  return collator()->compare(units(a), static_cast<int32_t>(a.size()), units(b),
-                             static_cast<int32_t>(b.size()), status);
-}
 
 QByteArray nameSortKey(const QString& name) {
   if (!collator()) return name.toUtf8();
-  const icu::UnicodeString text(false, units(name), static_cast<int32_t>(name.size()));
+  const icu::UnicodeString text(false, reinterpret_cast<const char16_t*>(name.utf16()),
+                                static_cast<int32_t>(name.size()));
   QByteArray key(name.size() * 4 + 16, '\0');
   for (;;) {
     const int32_t size = collator()->getSortKey(text, reinterpret_cast<uint8_t*>(key.data()),

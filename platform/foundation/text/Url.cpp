@@ -130,9 +130,6 @@ QString Url::fragment() const {
 QString Url::lastPathComponent() const {
   return platform::lastPathComponent(path());
 }
-QString Url::pathExtension() const {
-  return platform::pathExtension(path());
-}
 
 bool Url::isFile() const {
   return parts().scheme.compare(QLatin1String("file"), Qt::CaseInsensitive) == 0;

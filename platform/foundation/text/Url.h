@@ -36,7 +36,6 @@ class Url {
   QString fragment() const;
 
   QString lastPathComponent() const;
-  QString pathExtension() const;
   bool isFile() const;
 
   /// For web views and HTTP, which need Qt's own type.

@@ -21,14 +21,9 @@ Pin& Pin::height(double value, Relation relation) {
 
 Pin& Pin::to(Attribute attribute, const View* other, Attribute otherAttribute, double constant,
              Relation relation, double multiplier) {
-  last_ = Constraint::make({view_, attribute, relation, const_cast<View*>(other), otherAttribute,
-                            multiplier, constant, priority_});
+  last_ = Constraint::make(
+      {view_, attribute, relation, const_cast<View*>(other), otherAttribute, multiplier, constant});
   if (last_) last_->activate();
-  return *this;
-}
-
-Pin& Pin::withPriority(double priority) {
-  priority_ = priority;
   return *this;
 }
 

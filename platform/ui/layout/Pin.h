@@ -47,8 +47,6 @@ class Pin {
   /// Any other rule.
   Pin& to(Attribute attribute, const View* other, Attribute otherAttribute, double constant = 0,
           Relation relation = Relation::equal, double multiplier = 1);
-  /// For the rules that follow.
-  Pin& withPriority(double priority);
   /// The last rule, to change its constant later.
   const ConstraintPtr& last() const { return last_; }
 
@@ -56,7 +54,6 @@ class Pin {
   const View* parent() const;
 
   View* view_;
-  double priority_ = kRequired;
   ConstraintPtr last_;
 };
 

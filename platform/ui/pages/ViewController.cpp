@@ -142,7 +142,6 @@ void ViewController::viewDidMoveToWindow() {
 // --- Layout ---
 
 void ViewController::viewWillLayout() {
-  placeTopGuide();
   applyScrollInsets();
   viewWillLayoutSubviews();
 }
@@ -154,23 +153,9 @@ void ViewController::setBarInsets(const QMarginsF& insets) {
   if (insets == barInsets_) return;
   barInsets_ = insets;
   if (!view_) return;
-  placeTopGuide();
   applyScrollInsets();
   barInsetsChanged();
   view_->setNeedsLayout();
-}
-
-void ViewController::placeTopGuide() {
-  if (topGuide_) topGuide_->setFrame(QRectF(0, 0, view_->width(), barInsets_.top()));
-}
-
-const ViewPtr& ViewController::topGuide() {
-  if (!topGuide_) {
-    topGuide_ = view()->add(std::make_shared<View>());
-    topGuide_->setHidden(true);
-    placeTopGuide();
-  }
-  return topGuide_;
 }
 
 /// By difference: what the page itself put into the inset stays.

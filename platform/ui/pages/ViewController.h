@@ -123,8 +123,6 @@ class ViewController : public Object {
   void setBarInsets(const QMarginsF& insets);
   double topGuideLength() const { return barInsets_.top(); }
   double bottomGuideLength() const { return barInsets_.bottom(); }
-  /// A view that lies where the upper bars are, for constraints.
-  const ViewPtr& topGuide();
   /// The swipe from the edge asks.
   virtual bool mayGoBack() { return true; }
   /// Whether time, network and battery go while the page reaches up to them. Unless it knows
@@ -157,7 +155,6 @@ class ViewController : public Object {
   void viewWillLayout();
   void viewDidLayout();
   void applyScrollInsets();
-  void placeTopGuide();
 
   ViewPtr view_;
   QString title_;
@@ -168,7 +165,6 @@ class ViewController : public Object {
   std::shared_ptr<Presentation> presentation_;  // of the page that this one presents
   ViewController* presenting_ = nullptr;
   PresentationStyle presentationStyle_ = PresentationStyle::fullScreen;
-  ViewPtr topGuide_;
   QMarginsF barInsets_;
   QMarginsF appliedInsets_;
   std::weak_ptr<View> insetView_;

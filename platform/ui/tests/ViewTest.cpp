@@ -141,7 +141,10 @@ TEST(Constraints, PlaceByRulesLimitsAndPriorities) {
     auto badge = box->add(std::make_shared<View>());
     Pin(icon).left(10).centerY().size({40, 40});
     Pin(badge).right(10).centerY().height(20).width(52, Relation::greaterOrEqual);
-    Pin(badge).width(125, Relation::lessOrEqual).withPriority(500).width(200);
+    Pin(badge).width(125, Relation::lessOrEqual);
+    Constraint::make(
+        {.first = badge.get(), .attribute = Attribute::width, .constant = 200, .priority = 500})
+        ->activate();
     Pin(title)
         .after(icon.get(), 8)
         .centerY()

@@ -13,23 +13,23 @@ class CollectionCell : public View {
  public:
   CollectionCell();
 
-  /// What it shows; the content goes here, so that it can move aside.
+  /// The parent of all that the cell shows, so that the content can move aside.
   const ViewPtr& contentView() const { return content_; }
-  /// Invalid while it waits for its next use.
+  /// The item that the cell shows; invalid while the cell waits for its next use.
   IndexPath indexPath() const { return path_; }
 
   bool isSelected() const { return selected_; }
   virtual void setSelected(bool selected, bool animated);
   bool isHighlighted() const { return highlighted_; }
   virtual void setHighlighted(bool highlighted, bool animated);
-  /// Behind the content, only while highlighted or selected.
+  /// A view behind the content, seen only while the cell is highlighted or selected.
   void setSelectedBackground(ViewPtr view);
 
   /// Tells its item from all others, for a finger that is on it during a reload: by its texts,
   /// unless a cell knows better. 0 when it cannot tell.
   virtual size_t itemHash() const;
 
-  /// Called before it is given out again: forget the old item, stop its loads.
+  /// Called before the cell is given out again: forget the old item, stop its loads.
   virtual void prepareForReuse() {}
   void layout() override;
 

@@ -25,15 +25,15 @@ struct ElementLook {
 /// Decides where the cells of a collection view lie. Main thread.
 class CollectionLayout : public Object {
  public:
-  /// The view it works for; null before it is set.
+  /// The collection view whose layout this is; null before it has one.
   CollectionView* view() const { return view_; }
-  /// Makes the view ask again for everything.
+  /// Makes the view ask for all places again.
   void invalidate();
 
-  /// Called before any query, after the data or the size have changed.
+  /// Called after the data or the view's size have changed, before the view asks for places.
   virtual void prepare() {}
   virtual QSizeF contentSize() const = 0;
-  /// All that touches the rectangle, in order of sections and items.
+  /// All cells and section views that touch the rectangle, in the order of sections and items.
   virtual std::vector<ElementLook> elementsIn(const QRectF& rect) const = 0;
   virtual std::optional<ElementLook> element(ElementKind kind, IndexPath path) const = 0;
 

@@ -73,7 +73,7 @@ void CollectionView::recycle(const CellPtr& cell) {
 }
 
 void CollectionView::retire(const Shown& shown) {
-  Screen::main().touches().letGo(*shown.cell);  // it shows another item next
+  Screen::main().touches().letGo(*shown.cell);  // the cell shows another item next
   putAway(shown);
 }
 
@@ -95,13 +95,13 @@ void CollectionView::retireForReload(const Shown& shown) {
   std::erase(spare_[cell->reuseName_], cell);
 }
 
-/// Ends the touches that don't find their items again.
+/// Ends the touches whose items are not found again.
 void CollectionView::returnTouches() {
   for (const Touched& touched : std::exchange(touched_, {})) {
     const CellPtr& cell = touched.cell;
     const auto shown = shown_.find(touched.place);
     const bool isBack = shown != shown_.end() && shown->second.cell == cell;
-    // A cell that is never used again has one meaning.
+    // A cell without a name is never used for another item.
     const bool isSameItem =
         cell->reuseName_.empty() || (touched.item != 0 && cell->itemHash() == touched.item);
     if (isBack && isSameItem) continue;
@@ -154,7 +154,7 @@ void CollectionView::apply(Shown& shown, const ElementLook& look, bool isNew) {
   if (delegate && look.kind == ElementKind::cell) delegate->willDisplayCell(*this, cell, look.path);
 }
 
-/// Makes what has come into view and puts away what has left it.
+/// Makes the cells that have come into view and puts away those that have left it.
 void CollectionView::placeCells() {
   if (placing_ || !prepared_) return;
   placing_ = true;
@@ -167,7 +167,7 @@ void CollectionView::placeCells() {
     const auto found = shown_.find(keyOf(look.kind, look.path));
     if (found != shown_.end()) found->second.round = round;
   }
-  // What has left first: its cells are used again for what comes.
+  // Cells that have left go first: they are used again for the items that come.
   std::vector<Shown> gone;
   std::erase_if(shown_, [&](const auto& entry) {
     if (entry.second.round == round) return false;
@@ -291,7 +291,7 @@ void CollectionView::update(const Batch& batch, Finished finished) {
   moveCells(before, std::move(finished));
 }
 
-/// What was on screen moves to its new place, also when that lies off screen.
+/// Cells that were on the screen move to their new places, also to those off the screen.
 void CollectionView::moveCells(const std::unordered_map<Key, Shown>& before, Finished finished) {
   placing_ = true;  // a shorter list may move its offset; the old cells are not back in place yet
   prepare();
@@ -306,7 +306,7 @@ void CollectionView::moveCells(const std::unordered_map<Key, Shown>& before, Fin
   for (const auto& [key, shown] : before) {
     if (!shown_.contains(key)) leaving.push_back(shown);
   }
-  // A reload before they are gone doesn't tell them their new places.
+  // A reload that comes before these cells are gone doesn't tell them their new places.
   for (const Shown& shown : leaving) Screen::main().touches().letGo(*shown.cell);
   const auto change = [&] {
     placeCells();

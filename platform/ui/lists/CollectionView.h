@@ -20,7 +20,7 @@ class CollectionDataSource {
   virtual ~CollectionDataSource() = default;
   virtual int numberOfSections(CollectionView&) { return 1; }
   virtual int numberOfItemsInSection(CollectionView&, int section) = 0;
-  /// Take one with dequeueCell(), set it up, return it.
+  /// Take a cell with dequeueCell(), set it up, return it.
   virtual CellPtr cellForItemAtIndexPath(CollectionView&, IndexPath path) = 0;
   /// May be null.
   virtual CellPtr viewForElement(CollectionView&, ElementKind, IndexPath /*path*/) {
@@ -31,7 +31,7 @@ class CollectionDataSource {
 /// Where a result is optional, nullopt leaves the value to the layout.
 class CollectionDelegate : public ScrollDelegate {
  public:
-  /// With every tap, also on the selected cell.
+  /// Called with every tap, also on the selected cell.
   virtual void didSelectItemAtIndexPath(CollectionView&, IndexPath) {}
   virtual void willDisplayCell(CollectionView&, CollectionCell&, IndexPath) {}
   virtual void didEndDisplayingCell(CollectionView&, CollectionCell&, IndexPath) {}
@@ -96,7 +96,7 @@ class CollectionView : public ScrollView {
   void finishTransition();
   void cancelTransition();
 
-  // Questions. What is not on screen has no cell.
+  // Questions. An item that is not on the screen has no cell.
   std::vector<IndexPath> visiblePaths() const;
   std::vector<CellPtr> visibleCells() const;
   CellPtr cellAt(IndexPath path) const;
@@ -163,8 +163,8 @@ class CollectionView : public ScrollView {
   std::vector<int> counts_;
   IndexPath selected_;
   std::weak_ptr<CollectionCell> pressed_;
-  QPointF pressedAt_;             // on the screen
-  std::vector<Touched> touched_;  // until their places are filled again
+  QPointF pressedAt_;             // where the finger went down on the screen
+  std::vector<Touched> touched_;  // during a reload, until their places are filled again
   Finished transitionDone_;
   std::shared_ptr<void> transitionClock_;
   unsigned round_ = 0;

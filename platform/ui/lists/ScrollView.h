@@ -14,14 +14,14 @@ class ScrollView;
 class ScrollDelegate {
  public:
   virtual ~ScrollDelegate() = default;
-  /// Every change of the offset, also by code. May set bounds to stop a pull.
+  /// Told of every change of the offset, also by code. May set bounds to stop a pull.
   virtual void didScroll(ScrollView&) {}
   virtual void willBeginDragging(ScrollView&) {}
   /// The speed is the finger's, down is positive, in points a second. The target may be changed.
   virtual void willEndDragging(ScrollView&, QPointF /*velocity*/, QPointF& /*target*/) {}
   virtual void didEndDragging(ScrollView&, bool /*decelerates*/) {}
   virtual void didEndDecelerating(ScrollView&) {}
-  /// After an animated scroll by code.
+  /// Told when an animated scroll by code has ended.
   virtual void didEndScrollAnimation(ScrollView&) {}
   /// The view that pinching makes larger; null for no zoom.
   virtual View* viewForZooming(ScrollView&) { return nullptr; }
@@ -43,16 +43,16 @@ class ScrollView : public View {
   void setOffset(QPointF offset, bool animated = false);
   QSizeF contentSize() const { return contentSize_; }
   void setContentSize(QSizeF size);
-  /// With what bars cover.
+  /// The inset includes what bars cover.
   const QMarginsF& inset() const { return inset_; }
   void setInset(const QMarginsF& inset);
-  /// A list that rests at its top follows.
+  /// A list that rests at its top moves along with it.
   void addToInset(const QMarginsF& difference);
   void scrollToRect(const QRectF& rect, bool animated);
 
   bool isScrollEnabled() const { return pan_->isEnabled(); }
   void setScrollEnabled(bool enabled) { pan_->setEnabled(enabled); }
-  /// Off: only the wheel moves it, and drags are left to what lies there, as where text is
+  /// When off, only the wheel scrolls, and drags are left to the content, as where text is
   /// selected.
   void setDragScrolls(bool scrolls) { dragScrolls_ = scrolls; }
   bool isPaging() const { return paging_; }
@@ -67,7 +67,7 @@ class ScrollView : public View {
   PinchGesture* pinch() { return pinch_.get(); }
   /// The drag goes on from the offset that was set meanwhile.
   void restartDrag() { dragStart_ = offset(); }
-  /// Ends whatever moves it, where it is.
+  /// Ends any movement of the content where it is.
   void stopScrolling();
 
   // Zoom of one inner view, which is kept in the middle while it is smaller.
@@ -82,7 +82,7 @@ class ScrollView : public View {
   QPointF largestOffset() const;
 
  protected:
-  /// The offset changed; lists place their cells.
+  /// Called after the offset has changed; lists place their cells then.
   virtual void scrolled() {}
 
  private:

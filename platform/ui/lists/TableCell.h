@@ -28,10 +28,10 @@ class TableCell : public CollectionCell {
   const std::shared_ptr<Label>& detailLabel() const { return detail_; }
   const std::shared_ptr<ImageView>& imageView() const { return image_; }
   void setAccessory(Accessory accessory);
-  /// At the right end, in the place of the arrow.
+  /// A view at the right end, in the place of the arrow.
   void setAccessoryView(ViewPtr view);
   const ViewPtr& accessoryView() const { return accessory_; }
-  /// No grey while it is pressed or selected.
+  /// Whether the row turns grey while it is pressed or selected.
   void setShowsSelection(bool shows);
   /// Where the line below begins; negative for none. Below the last row of a section it has the
   /// full width.

@@ -15,7 +15,7 @@ namespace {
 constexpr double kNone = 0.1;  // heights below are none
 constexpr double kActionWidth = 74;
 
-/// Only drags to the left, or back to the right.
+/// Recognises only drags to the left, or back to the right.
 class SwipePan final : public PanGesture {
  public:
   bool follows(QPointF direction) const override {
@@ -27,7 +27,7 @@ class SwipePan final : public PanGesture {
 class SectionView final : public CollectionCell {
  public:
   void show(const QString& title, ViewPtr view, bool grouped, bool isFooter) {
-    // Another section may have taken it over already.
+    // Another section may have taken the view over already.
     if (own_ && own_->parent() == this) own_->removeFromParent();
     own_ = std::move(view);
     label_->setText(own_ ? QString() : title);
@@ -77,7 +77,7 @@ class TableView::Adapter final : public CollectionDataSource, public CollectionD
     }
     return cell;
   }
-  /// Only rows that have an action.
+  /// Whether the row gets a mark for deleting: only rows that have an action do.
   bool hasMark(IndexPath path) {
     const auto own = table_.editing_ ? delegate.lock() : nullptr;
     return own && own->actionTitleForRowAtIndexPath(table_, path);

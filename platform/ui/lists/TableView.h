@@ -19,7 +19,7 @@ class TableDataSource {
   virtual QString titleForFooterInSection(TableView&, int) { return {}; }
   /// Letters at the right edge, one for each section.
   virtual QStringList sectionIndexTitles(TableView&) { return {}; }
-  /// Of a row that was swiped away or deleted; change the data, then call deleteRow().
+  /// The person has swiped the row away or deleted it: change the data, then call deleteRow().
   virtual void commitDeleteForRowAtIndexPath(TableView&, IndexPath) {}
 };
 
@@ -61,7 +61,7 @@ class TableView : public CollectionView, public GestureDelegate {
   /// Each row gets a mark that opens its delete button.
   void setEditing(bool editing, bool animated);
   bool isEditing() const { return editing_; }
-  /// A row is swiped open, or on its way there.
+  /// Whether a row is swiped open, or on its way there.
   bool hasOpenAction() const { return open_.isValid(); }
   void closeAction(bool animated);
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/RandomSource.h"
@@ -27,8 +29,8 @@ void keepPassword(const Account& account, const std::string& password) {
   removeValue(account, "password.failures");
 }
 
-/// Refuses a wrong password, and after too many of them every password for a while.
-void checkPassword(const Account& account, const std::string& password) {
+/// Whether one of them is the password. After too many wrong ones it refuses all for a while.
+bool isPassword(const Account& account, const std::vector<std::string>& given) {
   const int64_t now = base::clock().wallMs();
   int64_t failures = numberValue(account, "password.failures");
   if (failures >= kMostFailures) {
@@ -41,13 +43,20 @@ void checkPassword(const Account& account, const std::string& password) {
     failures = 0;
   }
   const std::string kept = value(account, "password").value_or("");
-  if (!kept.empty() && hidden(kept.substr(0, kSaltSize), password) == kept) {
+  const bool isRight = !kept.empty() && std::ranges::any_of(given, [&](const std::string& each) {
+    return hidden(kept.substr(0, kSaltSize), each) == kept;
+  });
+  if (isRight) {
     removeValue(account, "password.failures");
-    return;
+  } else {
+    setValue(account, "password.failures", std::to_string(failures + 1));
+    setValue(account, "password.failed", std::to_string(now));
   }
-  setValue(account, "password.failures", std::to_string(failures + 1));
-  setValue(account, "password.failed", std::to_string(now));
-  throw Refusal{Code::wrongPassword, Refusal::Keep::changes};
+  return isRight;
+}
+
+void checkPassword(const Account& account, const std::vector<std::string>& given) {
+  if (!isPassword(account, given)) throw Refusal{Code::wrongPassword, Refusal::Keep::changes};
 }
 
 void queryPassword(Account& account, const zelvar::PwdQueryMsgReq&, zelvar::PwdQueryMsgRsp& reply) {
@@ -56,21 +65,25 @@ void queryPassword(Account& account, const zelvar::PwdQueryMsgReq&, zelvar::PwdQ
 
 void addPassword(Account& account, const zelvar::PwdAddMsgReq& request,
                  zelvar::PwdAddMsgRsp& reply) {
-  if (hasPassword(account)) throw Refusal{Code::passwordExists};
-  keepPassword(account, request.pwd());
+  if (!hasPassword(account)) {
+    keepPassword(account, request.pwd());
+  } else if (!isPassword(account, {request.pwd()})) {
+    throw Refusal{Code::passwordExists, Refusal::Keep::changes};
+  }  // else it was set before, and that answer was lost
   reply.set_signature(base::random().bytes(32));
 }
 
 void removePassword(Account& account, const zelvar::PwdDeleteMsgReq& request,
                     zelvar::PwdDeleteMsgRsp&) {
   if (!hasPassword(account)) return;
-  checkPassword(account, request.pwd());
+  checkPassword(account, {request.pwd()});
   removeValue(account, "password");
 }
 
 void modifyPassword(Account& account, const zelvar::PwdModifyMsgReq& request,
                     zelvar::PwdModifyMsgRsp& reply) {
-  checkPassword(account, request.old_pwd());
+  // The new one is right when the change was made before, and that answer was lost.
+  checkPassword(account, {request.old_pwd(), request.new_pwd()});
   if (request.old_pwd() == request.new_pwd()) throw Refusal{Code::samePassword};
   keepPassword(account, request.new_pwd());
   reply.set_signature(base::random().bytes(32));
@@ -78,15 +91,15 @@ void modifyPassword(Account& account, const zelvar::PwdModifyMsgReq& request,
 
 void verifyPassword(Account& account, const zelvar::PwdVerifyMsgReq& request,
                     zelvar::PwdVerifyMsgRsp& reply) {
-  checkPassword(account, request.pwd());
+  checkPassword(account, {request.pwd()});
   reply.set_signature(base::random().bytes(32));
 }
 
 }  // namespace
 
 std::vector<Command> passwordCommands() {
-  return {command(11001, &queryPassword), once(command(11002, &addPassword)),
-          command(11003, &removePassword), once(command(11004, &modifyPassword)),
+  return {command(11001, &queryPassword), command(11002, &addPassword),
+          command(11003, &removePassword), command(11004, &modifyPassword),
           command(11005, &verifyPassword)};
 }
 

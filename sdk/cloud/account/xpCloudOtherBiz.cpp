@@ -110,12 +110,11 @@ void xpCloudOtherBiz::queryPassword(FlagBlock block) {
                       &PwdQueryMsgRsp::pwd_open, std::move(block));
 }
 
-void xpCloudOtherBiz::addPassword(const std::string& password, BytesBlock block,
-                                  const std::string& requestName) {
+void xpCloudOtherBiz::addPassword(const std::string& password, BytesBlock block) {
   auto request = std::make_unique<PwdAddMsgReq>();
   request->set_pwd(password);
-  cloud::sendForField(command::kAddPassword.named(requestName), std::move(request),
-                      &PwdAddMsgRsp::signature, std::move(block));
+  cloud::sendForField(command::kAddPassword, std::move(request), &PwdAddMsgRsp::signature,
+                      std::move(block));
 }
 
 void xpCloudOtherBiz::deletePassword(const std::string& password, bool force, ResultBlock block) {
@@ -126,12 +125,12 @@ void xpCloudOtherBiz::deletePassword(const std::string& password, bool force, Re
 }
 
 void xpCloudOtherBiz::modifyPassword(const std::string& from, const std::string& to,
-                                     BytesBlock block, const std::string& requestName) {
+                                     BytesBlock block) {
   auto request = std::make_unique<PwdModifyMsgReq>();
   request->set_old_pwd(from);
   request->set_new_pwd(to);
-  cloud::sendForField(command::kModifyPassword.named(requestName), std::move(request),
-                      &PwdModifyMsgRsp::signature, std::move(block));
+  cloud::sendForField(command::kModifyPassword, std::move(request), &PwdModifyMsgRsp::signature,
+                      std::move(block));
 }
 
 void xpCloudOtherBiz::verifyPassword(const std::string& password, const std::string& signature,

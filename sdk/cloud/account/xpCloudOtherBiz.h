@@ -64,11 +64,9 @@ class xpCloudOtherBiz {
   // The separate access password. A password value is the digest of its text; the signature that
   // comes back stands for a password that was right.
   void queryPassword(FlagBlock block);
-  void addPassword(const std::string& password, BytesBlock block,
-                   const std::string& requestName = {});
+  void addPassword(const std::string& password, BytesBlock block);
   void deletePassword(const std::string& password, bool force, ResultBlock block);
-  void modifyPassword(const std::string& from, const std::string& to, BytesBlock block,
-                      const std::string& requestName = {});
+  void modifyPassword(const std::string& from, const std::string& to, BytesBlock block);
   void verifyPassword(const std::string& password, const std::string& signature, BytesBlock block);
 
   // Settings that the service keeps.

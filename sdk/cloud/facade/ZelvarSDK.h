@@ -183,11 +183,10 @@ class ZelvarSDK {
   // ---- The separate access password: digests go in, a signature comes out.
 
   void queryPassword(Block<bool> block);
-  void addPassword(const QByteArray& digest, Block<QByteArray> block,
-                   const QString& requestName = {});
+  void addPassword(const QByteArray& digest, Block<QByteArray> block);
   void deletePassword(const QByteArray& digest, bool force, StatusBlock block);
   void modifyPassword(const QByteArray& digest, const QByteArray& newDigest,
-                      Block<QByteArray> block, const QString& requestName = {});
+                      Block<QByteArray> block);
   void verifyPassword(const QByteArray& digest, const QByteArray& signature,
                       Block<QByteArray> block);
 

@@ -20,11 +20,20 @@ TEST_F(CloudTest, APasswordIsCheckedAndLocksAfterTooManyTries) {
     return ada->code();
   };
   steps([&] {
-    zelvar::PwdAddMsgReq request;
-    request.set_pwd("right");
-    EXPECT_FALSE(ada->ask<zelvar::PwdAddMsgRsp>(11002, request).signature().empty());
-    ada->ask<zelvar::PwdAddMsgRsp>(11002, request);
-    EXPECT_EQ(ada->code(), 1908);
+    zelvar::PwdAddMsgReq add;
+    const std::pair<const char*, int> passwords[] = {{"first", 0}, {"first", 0}, {"other", 1908}};
+    for (const auto& [password, code] : passwords) {
+      add.set_pwd(password);
+      EXPECT_EQ(ada->ask<zelvar::PwdAddMsgRsp>(11002, add).signature().empty(), code != 0);
+      EXPECT_EQ(ada->code(), code);
+    }
+    zelvar::PwdModifyMsgReq change;
+    change.set_old_pwd("first");
+    change.set_new_pwd("right");
+    for (const char* const event : {"changed", "the answer was lost"}) {
+      ada->ask<zelvar::PwdModifyMsgRsp>(11004, change);
+      EXPECT_EQ(ada->code(), 0) << event;
+    }
     EXPECT_EQ(verify("right"), 0);
     for (int tries = 0; tries < 10; ++tries) EXPECT_EQ(verify("wrong"), 1913);
     EXPECT_EQ(verify("right"), 1914);

@@ -18,8 +18,7 @@ void ZVModifySeparatePasswordSecondViewController::confirmAction() {
   // Holds the page: the user hears of the outcome also after leaving it.
   ZVSeparatePasswordManager::sharedManager()->pwdModify(
       pwdMd5Old_, ZVSeparatePasswordManager::digestOf(field().text()),
-      [self = ui::strong(this)](const platform::Error& error) { self->didModify(error); },
-      requestName_);
+      [self = ui::strong(this)](const platform::Error& error) { self->didModify(error); });
 }
 
 void ZVModifySeparatePasswordSecondViewController::didModify(const platform::Error& error) {

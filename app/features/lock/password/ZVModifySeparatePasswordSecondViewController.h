@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/features/lock/password/PasswordPage.h"
-#include "sdk/cloud/facade/ZelvarSDK.h"
 
 /// The second step of changing the separate password: the new one, twice. Main thread.
 class ZVModifySeparatePasswordSecondViewController final : public lock::PasswordPage {
@@ -14,5 +13,4 @@ class ZVModifySeparatePasswordSecondViewController final : public lock::Password
   void didModify(const platform::Error& error);
 
   const QByteArray pwdMd5Old_;
-  const QString requestName_ = ZelvarSDK::newRequestName();
 };

@@ -23,8 +23,7 @@ void ZVOpenSeparatePasswordViewController::confirmAction() {
   // Holds the page: the user hears of the outcome also after leaving it.
   Manager::sharedManager()->pwdAdd(
       Manager::digestOf(field().text()),
-      [self = ui::strong(this)](const platform::Error& error) { self->didAdd(error); },
-      requestName_);
+      [self = ui::strong(this)](const platform::Error& error) { self->didAdd(error); });
 }
 
 void ZVOpenSeparatePasswordViewController::didAdd(const platform::Error& error) {

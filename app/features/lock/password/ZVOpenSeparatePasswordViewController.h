@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/features/lock/password/PasswordPage.h"
-#include "sdk/cloud/facade/ZelvarSDK.h"
 
 /// Turns the separate password on. Main thread.
 class ZVOpenSeparatePasswordViewController final : public lock::PasswordPage {
@@ -12,6 +11,4 @@ class ZVOpenSeparatePasswordViewController final : public lock::PasswordPage {
   void confirmAction() override;
   void returnPressed(ui::TextField& field) override;
   void didAdd(const platform::Error& error);
-
-  const QString requestName_ = ZelvarSDK::newRequestName();
 };

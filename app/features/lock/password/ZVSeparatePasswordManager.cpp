@@ -3,6 +3,7 @@
 #include "app/common/LogModules.h"
 #include "app/common/files/Coding.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"
 #include "base/Process.h"
@@ -112,22 +113,23 @@ void ZVSeparatePasswordManager::didGetPwdQuery(bool isOn) {
   if (!isOn || !wasOn) users().setUser(QString::number(users().uin()), !isOn);
 }
 
-void ZVSeparatePasswordManager::pwdAdd(const QByteArray& digest, Done done,
-                                       const QString& requestName) {
-  const auto added = [=, this](const QByteArray& signature, const Error& error) {
+/// Sends it once more when no answer has come: what is set already can be set again.
+void ZVSeparatePasswordManager::change(const std::function<void(Answer)>& send, const Done& done) {
+  const auto ended = [=, this](const QByteArray& signature, const Error& error) {
     if (error.code == kAlreadySet) didGetPwdQuery(true);
-    didSet(signature, error, done);
+    if (!error) {
+      keepProof(signature);
+      setSeparatePwdOpened(true);
+    }
+    if (done) done(error);
   };
-  cloud().addPassword(digest, answer(added), requestName);
+  send(answer([=, this](const QByteArray& signature, const Error& error) {
+    ZelvarErrorMessage::isUnanswered(error) ? send(answer(ended)) : ended(signature, error);
+  }));
 }
 
-void ZVSeparatePasswordManager::didSet(const QByteArray& signature, const Error& error,
-                                       const Done& done) {
-  if (!error) {
-    keepProof(signature);
-    setSeparatePwdOpened(true);
-  }
-  if (done) done(error);
+void ZVSeparatePasswordManager::pwdAdd(const QByteArray& digest, Done done) {
+  change([=](Answer answered) { cloud().addPassword(digest, std::move(answered)); }, done);
 }
 
 void ZVSeparatePasswordManager::pwdDelete(const QByteArray& digest, bool force, Done done) {
@@ -145,11 +147,10 @@ void ZVSeparatePasswordManager::pwdDelete(const QByteArray& digest, bool force, 
 }
 
 void ZVSeparatePasswordManager::pwdModify(const QByteArray& oldDigest, const QByteArray& newDigest,
-                                          Done done, const QString& requestName) {
-  const auto modified = [=, this](const QByteArray& signature, const Error& error) {
-    didSet(signature, error, done);
-  };
-  cloud().modifyPassword(oldDigest, newDigest, answer(modified), requestName);
+                                          Done done) {
+  change(
+      [=](Answer answered) { cloud().modifyPassword(oldDigest, newDigest, std::move(answered)); },
+      done);
 }
 
 void ZVSeparatePasswordManager::pwdVerify(const QByteArray& digest, Done done) {

@@ -20,8 +20,7 @@ inline const QString kSeparatePasswordCloseSuccess =
 /// Talks to the service about the account's separate password, and keeps this phone's switch and
 /// counters in step with the answers. Main thread, the callbacks too. Each request has its own
 /// callback, which may be empty; an answer that comes after the user has changed is dropped. A
-/// deletion whose answer was lost succeeds when the service turns out to have made it, any other
-/// change with the next try.
+/// change whose answer was lost succeeds when the service turns out to have made it.
 class ZVSeparatePasswordManager : public std::enable_shared_from_this<ZVSeparatePasswordManager> {
  public:
   using Error = platform::Error;
@@ -47,11 +46,9 @@ class ZVSeparatePasswordManager : public std::enable_shared_from_this<ZVSeparate
   void resetSetting();
 
   void pwdQuery(std::function<void(bool isOn, const Error&)> done = {});
-  /// These two take the name of the page's request: see ZelvarSDK.
-  void pwdAdd(const QByteArray& digest, Done done, const QString& requestName = {});
+  void pwdAdd(const QByteArray& digest, Done done);
   void pwdDelete(const QByteArray& digest, bool force, Done done);
-  void pwdModify(const QByteArray& oldDigest, const QByteArray& newDigest, Done done,
-                 const QString& requestName = {});
+  void pwdModify(const QByteArray& oldDigest, const QByteArray& newDigest, Done done);
   void pwdVerify(const QByteArray& digest, Done done);
   /// For a login that is under way: keeps no signature, and calls resetSetting() after a success.
   void pwdVerifyLogin(const QByteArray& digest, Done done);
@@ -61,11 +58,13 @@ class ZVSeparatePasswordManager : public std::enable_shared_from_this<ZVSeparate
   void cancelCheckSeparatePassword();
 
  private:
+  using Answer = std::function<void(const QByteArray& signature, const Error& error)>;
+
   /// The handler as a block for the cloud SDK.
   template <class Handler>
   auto answer(Handler handler);
   void didGetPwdQuery(bool isOn);
-  void didSet(const QByteArray& signature, const Error& error, const Done& done);
+  void change(const std::function<void(Answer)>& send, const Done& done);
   void finishCheck(bool passed);
 
   std::function<void(bool)> checkCompletion_;

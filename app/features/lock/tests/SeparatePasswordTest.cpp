@@ -220,30 +220,26 @@ TEST_F(SeparatePasswordTest, OnlyAVerdictOfTheServiceCountsAsWrong) {
   EXPECT_EQ(wrongCount(Manager::Counter::modify), 0);
 }
 
-TEST_F(SeparatePasswordTest, AChangeWhoseAnswerWasLostSucceedsWithTheNextTry) {
+TEST_F(SeparatePasswordTest, AChangeCountsWhenOnlyItsAnswerIsLost) {
+  // As often as one request is sent.
   const auto loseAnswerTo = [&](const char* command) {
-    faults().add({.kind = Fault::Kind::never, .times = 9, .command = command});
-  };
-  const auto tryTwice = [&](const char* command, const ui::Target& failure) {
-    loseAnswerTo(command);
-    tap("确定");
-    driver.waitFor(failure, 90);
-    faults().clear();
-    tap("确定");
+    faults().add({.kind = Fault::Kind::never, .times = 2, .command = command});
   };
   openList();
   tap("独立密码");
   enterTwice("secret", "secret");
-  tryTwice("11002", ui::containing("网络繁忙"));
-  driver.waitFor("独立密码开启成功", 60);
+  loseAnswerTo("11002");
+  tap("确定");
+  driver.waitFor("独立密码开启成功", 90);
 
   open("修改独立密码");
   enter("secret");
   tap("下一步");
   driver.waitFor("确认密码");
   enterTwice("second", "second");
-  tryTwice("11004", "独立密码修改失败");
-  driver.waitFor("独立密码修改成功", 60);
+  loseAnswerTo("11004");
+  tap("确定");
+  driver.waitFor("独立密码修改成功", 90);
 
   open("关闭独立密码");
   enter("second");

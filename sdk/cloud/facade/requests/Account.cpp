@@ -91,9 +91,8 @@ void ZelvarSDK::queryPassword(Block<bool> block) {
   core().queryPassword(converting(std::move(block), std::identity()));
 }
 
-void ZelvarSDK::addPassword(const QByteArray& digest, Block<QByteArray> block,
-                            const QString& requestName) {
-  core().addPassword(bytes(digest), converting(std::move(block), toData), utf8(requestName));
+void ZelvarSDK::addPassword(const QByteArray& digest, Block<QByteArray> block) {
+  core().addPassword(bytes(digest), converting(std::move(block), toData));
 }
 
 void ZelvarSDK::deletePassword(const QByteArray& digest, bool force, StatusBlock block) {
@@ -101,9 +100,8 @@ void ZelvarSDK::deletePassword(const QByteArray& digest, bool force, StatusBlock
 }
 
 void ZelvarSDK::modifyPassword(const QByteArray& digest, const QByteArray& newDigest,
-                               Block<QByteArray> block, const QString& requestName) {
-  core().modifyPassword(bytes(digest), bytes(newDigest), converting(std::move(block), toData),
-                        utf8(requestName));
+                               Block<QByteArray> block) {
+  core().modifyPassword(bytes(digest), bytes(newDigest), converting(std::move(block), toData));
 }
 
 void ZelvarSDK::verifyPassword(const QByteArray& digest, const QByteArray& signature,

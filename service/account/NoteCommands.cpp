@@ -124,6 +124,8 @@ void removeNote(Account& account, const zelvar::NoteDeleteMsgReq& request,
     const bool isOfOther = note && !goesOnFrom(note->basic_info().edit(), edit);
     *gone.mutable_basic_info()->mutable_edit() = isOfOther ? note->basic_info().edit() : edit;
     keepNote(account, gone);
+    // A later text does not open the links to this one.
+    run(account.database, "DELETE FROM shared_note WHERE user = ? AND note = ?", account.user, id);
     rememberLostText(account, id, known);
   }
 }

@@ -111,5 +111,22 @@ TEST_F(SharesTest, WhatIsSavedFromALinkAgainIsCopiedOnlyWhenItHasChanged) {
   });
 }
 
+TEST_F(SharesTest, ANoteThatComesBackWithALaterTextIsNotSharedAnyMore) {
+  steps([this] {
+    zelvar::NoteAddMsgReq plan;
+    plan.set_note_id("0A000000-0000-4000-8000-000000000001");
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_note_ids(ada->ask<zelvar::NoteAddMsgRsp>(14001, plan).note_id());
+    const std::string link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+    const std::string key = link.substr(link.rfind('/') + 1);
+    EXPECT_TRUE(cloud->sharedView(key, ""));
+    zelvar::NoteDeleteMsgReq remove;
+    remove.add_note_ids(plan.note_id());
+    ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+    ada->ask<zelvar::NoteAddMsgRsp>(14001, plan);
+    EXPECT_FALSE(cloud->sharedView(key, ""));
+  });
+}
+
 }  // namespace
 }  // namespace service

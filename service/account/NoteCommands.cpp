@@ -3,6 +3,7 @@
 #include "base/Clock.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
+#include "sdk/cloud/protocol/NoteEdits.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/Notes.h"
 #include "service/account/RepeatedRequests.h"
@@ -24,12 +25,6 @@ uint64_t laterThan(uint64_t before) {
 /// As a request gives it; empty when it has no name of the right form.
 zelvar::NoteEdit checked(const zelvar::NoteEdit& edit) {
   return isName(edit.edit_id()) ? edit : zelvar::NoteEdit();
-}
-
-/// Whether both texts come from one editor, and it has saved this one no earlier.
-bool goesOnFrom(const zelvar::NoteEdit& earlier, const zelvar::NoteEdit& edit) {
-  return !earlier.edit_id().empty() && earlier.edit_id() == edit.edit_id() &&
-         earlier.save_time() <= edit.save_time();
 }
 
 /// Whether a device has seen the text that it replaces or deletes. It knows that by its change time
@@ -63,22 +58,29 @@ bool hasTextOf(const zelvar::NoteItem& note, const Request& request) {
          (!request.has_article() || remark(request) == remark(note));
 }
 
-/// What the device has not seen stays too, as a note of its own.
+/// As a new note, whose name tells it from the one that takes its place.
+void keepBeside(Account& account, zelvar::NoteItem note) {
+  constexpr std::string_view kMark = "（另一设备的版本）";
+  std::string& title = *note.mutable_basic_info()->mutable_title();
+  if (!title.ends_with(kMark)) title += kMark;
+  addNote(account, note);
+}
+
+/// What the device has not seen stays too. Gives the change time of the request's text: none when
+/// that was overtaken on its way by one that goes on from it.
 template <class Request>
-void replaceText(Account& account, zelvar::NoteItem& note, const Request& request, bool isSeen) {
-  const bool isThere = hasTextOf(note, request);
-  const zelvar::NoteEdit& edit = note.basic_info().edit();
-  const bool isRepeated = goesOnFrom(edit, request.edit()) && goesOnFrom(request.edit(), edit);
-  if (isThere && isRepeated) return;
-  if (!isSeen && !isThere) {
-    zelvar::NoteItem other = note;
-    addNote(account, other);
+uint64_t replaceText(Account& account, zelvar::NoteItem& note, const Request& request,
+                     bool isSeen) {
+  const zelvar::ItemBasicInfo& info = note.basic_info();
+  if (goesOnFrom(request.edit(), info.edit())) {
+    return goesOnFrom(info.edit(), request.edit()) ? info.modify_time() : 0;
   }
+  if (!isSeen && !hasTextOf(note, request)) keepBeside(account, note);
   take(request, note);
   account.contents.expectRoom(note.ByteSizeLong());
   keepNote(account, note);
-  account.feed.addNote(account.user, RecentFeed::Activity::changedNote,
-                       note.basic_info().note_id());
+  account.feed.addNote(account.user, RecentFeed::Activity::changedNote, info.note_id());
+  return info.modify_time();
 }
 
 /// Under the id that the device has chosen, so that a repeated request adds nothing. It may bring a
@@ -87,17 +89,21 @@ void addNote(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::Not
   const std::string id = isName(request.note_id()) ? request.note_id() : base::random().uuid();
   reply.set_note_id(id);
   zelvar::NoteItem note;
+  uint64_t time = 0;
   if (const auto earlier = lookUpNote(account, id)) {
     note = *earlier;
-    replaceText(account, note, request, goesOnFrom(note.basic_info().edit(), request.edit()));
+    time =
+        replaceText(account, note, request, goesOnFrom(note.basic_info().edit(), request.edit()));
   } else {
-    if (goesOnFrom(request.edit(), lastEditOfDeleted(account, id))) return;
     take(request, note);
-    addNote(account, note, id);
+    if (!goesOnFrom(request.edit(), lastEditOfDeleted(account, id))) {
+      addNote(account, note, id);
+      time = note.basic_info().modify_time();
+    }
   }
   const zelvar::ItemBasicInfo& info = note.basic_info();
   reply.set_create_time(info.create_time());
-  reply.set_modify_time(info.modify_time());
+  reply.set_modify_time(time);
   reply.set_title(info.title());
   reply.set_summary(info.summary());
   reply.set_thumb_url(info.thumb_url());
@@ -121,8 +127,10 @@ void removeNote(Account& account, const zelvar::NoteDeleteMsgReq& request,
     zelvar::NoteItem gone;
     gone.mutable_basic_info()->set_note_id(id);
     gone.mutable_basic_info()->set_deleted(1);
-    const bool isOfOther = note && !goesOnFrom(note->basic_info().edit(), edit);
-    *gone.mutable_basic_info()->mutable_edit() = isOfOther ? note->basic_info().edit() : edit;
+    // What its editor sends once more does not bring it back.
+    const auto last = note ? note->basic_info().edit() : lastEditOfDeleted(account, id);
+    const bool isOfOther = !last.edit_id().empty() && !goesOnFrom(last, edit);
+    *gone.mutable_basic_info()->mutable_edit() = isOfOther ? last : edit;
     keepNote(account, gone);
     // A later text does not open the links to this one.
     run(account.database, "DELETE FROM shared_note WHERE user = ? AND note = ?", account.user, id);
@@ -134,9 +142,9 @@ void modifyNote(Account& account, const zelvar::NoteModifyMsgReq& request,
                 zelvar::NoteModifyMsgRsp& reply) {
   zelvar::NoteItem note = findNote(account, request.note_id());
   const uint64_t known = request.modify_time();
-  replaceText(account, note, request, knowsText(note.basic_info(), known, request.edit()));
+  const bool isSeen = knowsText(note.basic_info(), known, request.edit());
+  reply.set_version(replaceText(account, note, request, isSeen));
   rememberLostText(account, request.note_id(), known);
-  reply.set_version(note.basic_info().modify_time());
 }
 
 void noteDetail(Account& account, const zelvar::NoteDetailMsgReq& request,
@@ -188,7 +196,7 @@ void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
              account.user, id, changeIn(request.local_version())) != 0;
   const std::optional<zelvar::NoteItem> current = lookUpNote(account, id);
   const bool isNewText = isChanged && current && current->basic_info().modify_time() != newest;
-  if (isNewText) return addNote(account, note);
+  if (isNewText) return keepBeside(account, std::move(note));
   account.contents.expectRoom(note.ByteSizeLong());
   keepNote(account, note);
 }

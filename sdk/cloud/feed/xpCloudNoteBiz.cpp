@@ -6,6 +6,7 @@
 #include "sdk/cloud/feed/NoteSync.h"
 #include "sdk/cloud/net/ListChanges.h"
 #include "sdk/cloud/net/Logger.h"
+#include "sdk/cloud/protocol/NoteEdits.h"
 #include "sdk/cloud/protocol/note.pb.h"
 
 namespace {
@@ -24,10 +25,6 @@ constexpr Command<NoteDetailMsgReq, NoteDetailMsgRsp> kNoteDetail{kNoteService, 
 constexpr Command<NotePreUploadMsgReq, NotePreUploadMsgRsp> kPreUploadNote{kNoteService, 14007};
 constexpr Command<NoteStarMsgReq, NoteStarMsgRsp> kStarNote{kNoteService, 14009};
 constexpr Command<NoteStarListGetMsgReq, NoteStarListGetMsgRsp> kStarredNotes{kNoteService, 14040};
-
-bool isOfSameEdit(const ItemBasicInfo& a, const ItemBasicInfo& b) {
-  return a.edit().has_edit_id() && a.edit().edit_id() == b.edit().edit_id();
-}
 
 /// As a request to add or change it describes it.
 template <class Request>
@@ -192,7 +189,7 @@ void xpCloudNoteBiz::showSaved(const Login& login, uint64_t replaced, NoteItem n
     // The list may show the last copy of a text that the service has lost. Then the next sync
     // brings the note.
     const bool isNext = !before || before->basic_info().modify_time() <= replaced ||
-                        isOfSameEdit(before->basic_info(), note.basic_info());
+                        goesOnFrom(before->basic_info().edit(), note.basic_info().edit());
     if (!isNext) return;
     if (before) keepRest(*before, note);
     const cloud::ListChanges<NoteItem> changes{

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QVariantMap>
+
 #include "sdk/cloud/model/ZelvarHtml.h"
 
 /// A note: written as HTML, or collected from the web. Any thread.
@@ -16,6 +18,8 @@ class ZelvarNote : public ZelvarFile {
   /// they know it by the edit that it comes from, and when that was saved.
   ZELVAR_FIELD(QString, editId, setEditId);
   ZELVAR_FIELD(uint64_t, saveTime, setSaveTime);
+  /// The unsent texts that this edit goes on from: by their edits, when they were saved.
+  ZELVAR_FIELD(QVariantMap, earlierEdits, setEarlierEdits);
 
   // A collected article.
   ZELVAR_FIELD(QString, noteRawUrl, setNoteRawUrl);

@@ -12,6 +12,9 @@ class NotesTest : public CloudTest {
  protected:
   using Titles = std::multiset<std::string>;
 
+  /// Of a copy that stays beside the text that has taken its place.
+  static std::string beside(const std::string& title) { return title + "（另一设备的版本）"; }
+
   static Titles titlesOf(CloudCaller& user) {
     zelvar::NoteInfoListGetMsgReq request;
     request.set_page_size(10);
@@ -68,7 +71,7 @@ TEST_F(NotesTest, NotesChangeOnEveryDevice) {
     modify.set_title("late");
     modify.set_modify_time(1);
     ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
-    EXPECT_EQ(news(), (Names{"changed", "late"}));
+    EXPECT_EQ(news(), (Names{beside("changed"), "late"}));
     modify.set_modify_time(ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify).version());
     EXPECT_EQ(news(), Names{"late"}) << "repeated, as its answer was lost";
     modify.set_title("later");
@@ -114,13 +117,14 @@ TEST_F(NotesTest, DevicesThatBringBackALostNoteLeaveItsLastTextOnly) {
     modify.set_modify_time(30);
     modify.set_modify_time(ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify).version());
     EXPECT_EQ(bringBack(25), Titles{"new"});
-    EXPECT_EQ(bringBack(40), (Titles{"new", "40"})) << "whoever wrote the new text had not read it";
+    EXPECT_EQ(bringBack(40), (Titles{"new", beside("40")}))
+        << "whoever wrote the new text had not read it";
 
     zelvar::NoteDeleteMsgReq remove;
     remove.add_note_ids("plan");
     remove.add_modify_times(modify.modify_time());
     ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
-    for (const uint64_t time : {10, 35, 40}) EXPECT_EQ(bringBack(time), Titles{"40"});
+    for (const uint64_t time : {10, 35, 40}) EXPECT_EQ(bringBack(time), Titles{beside("40")});
   });
 }
 
@@ -128,58 +132,88 @@ TEST_F(NotesTest, DevicesThatBringBackALostNoteLeaveItsLastTextOnly) {
 TEST_F(NotesTest, ASaveReplacesWhatItsEditorHasSavedAndNothingElse) {
   steps([this] {
     const std::string note = "0A000000-0000-4000-8000-000000000001";
-    const std::string mine = "0E000000-0000-4000-8000-000000000001";
-    const std::string other = "0E000000-0000-4000-8000-000000000002";
+    const auto named = [](int number) {
+      return "0E000000-0000-4000-8000-00000000000" + std::to_string(number);
+    };
+    const std::string mine = named(1);
+    const std::string other = named(2);
     const auto changes = [this] {
       zelvar::NoteInfoListGetMsgReq request;
       request.set_page_size(10);
       return ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request).server_version();
     };
+    using Edits = std::vector<std::pair<std::string, uint64_t>>;
     const auto save = [&](CloudCaller& user, const std::string& id, const std::string& edit,
-                          uint64_t time, const char* title) {
+                          uint64_t time, const char* title, const Edits& earlier = {}) {
       zelvar::NoteAddMsgReq request;
       request.set_note_id(id);
       request.set_title(title);
       request.mutable_edit()->set_edit_id(edit);
       request.mutable_edit()->set_save_time(time);
-      return user.ask<zelvar::NoteAddMsgRsp>(14001, request).note_id();
+      for (const auto& [id, savedAt] : earlier) {
+        request.mutable_edit()->add_earlier()->set_edit_id(id);
+        request.mutable_edit()->mutable_earlier()->rbegin()->set_save_time(savedAt);
+      }
+      return user.ask<zelvar::NoteAddMsgRsp>(14001, request);
     };
     const struct {
       std::string edit;
       uint64_t time;
-      const char* title;
-      Titles expected;
+      const char* text;
+      const char* shown;
+      /// Beside the note, with all that was kept before.
+      const char* kept = nullptr;
+      Edits earlier = {};
     } saves[] = {
-        {mine, 10, "one", {"one"}},
-        {mine, 10, "one", {"one"}},
-        {mine, 20, "two", {"two"}},
-        {mine, 10, "one", {"one", "two"}},  // overtaken on its way: it does not know "two"
-        {other, 30, "three", {"one", "two", "three"}},
-        {"", 0, "four", {"one", "two", "three", "four"}},
-        {std::string(5000, 'A'), 0, "five", {"one", "two", "three", "four", "five"}},
-        {std::string(5000, 'A'), 0, "six", {"one", "two", "three", "four", "five", "six"}},
+        {mine, 10, "one", "one"},
+        {mine, 10, "one", "one"},
+        {mine, 20, "two", "two"},
+        {mine, 10, "one", "two"},  // overtaken on its way
+        // Copies of one phone, which had "two" unsent, and an editor that was open all the while.
+        {named(3), 30, "three", "three", nullptr, {{mine, 20}}},
+        {named(4), 40, "four", "four", "three", {{mine, 20}}},
+        {mine, 50, "five", "five", "four"},
+        {named(5), 60, "six", "six", "five", {{mine, 20}}},
+        {named(6), 80, "seven", "seven", nullptr, {{mine, 20}, {named(5), 70}}},
+        {named(5), 65, "six and more", "seven"},  // overtaken by one that was begun with it
+        {other, 30, "eight", "eight", "seven"},
+        {"", 0, "nine", "nine", "eight"},
+        {std::string(5000, 'A'), 0, "ten", "ten", "nine"},
+        {std::string(5000, 'A'), 0, "eleven", "eleven", "ten"},
     };
+    Titles kept;
     for (const auto& each : saves) {
-      save(*ada, note, each.edit, each.time, each.title);
-      EXPECT_EQ(titlesOf(*ada), each.expected) << each.title;
+      save(*ada, note, each.edit, each.time, each.text, each.earlier);
+      if (each.kept) kept.insert(beside(each.kept));
+      Titles expected = kept;
+      expected.insert(each.shown);
+      EXPECT_EQ(titlesOf(*ada), expected) << each.text;
     }
     save(*ada, note, mine, 90, "last");
     const std::string version = changes();
     save(*ada, note, mine, 90, "last");
     EXPECT_EQ(changes(), version) << "nothing has changed";
 
-    EXPECT_EQ(save(*bob, note, mine, 50, "of another user"), note);
+    EXPECT_EQ(save(*bob, note, mine, 50, "of another user").note_id(), note);
     EXPECT_EQ(titlesOf(*bob), Titles{"of another user"});
     EXPECT_EQ(changes(), version);
     for (const std::string& id : {std::string("../<b>"), std::string(5000, 'A')}) {
-      EXPECT_EQ(save(*bob, id, other, 60, "of another form").size(), note.size());
+      EXPECT_EQ(save(*bob, id, other, 60, "of another form").note_id().size(), note.size());
     }
 
     zelvar::NoteDeleteMsgReq remove;
     remove.add_note_ids(note);
-    bob->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
-    save(*bob, note, mine, 50, "of another user");
-    EXPECT_EQ(titlesOf(*bob), (Titles{"of another form", "of another form"})) << "it was deleted";
+    for (const std::string& edit : {std::string(), other}) {
+      remove.add_modify_times(0);
+      remove.add_edits()->set_edit_id(edit);
+      bob->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+      const zelvar::NoteAddMsgRsp repeated = save(*bob, note, mine, 50, "of another user");
+      EXPECT_EQ(repeated.title(), "of another user") << "its editor may still be open";
+      EXPECT_EQ(repeated.modify_time(), 0u);
+      EXPECT_EQ(titlesOf(*bob), (Titles{"of another form", "of another form"})) << "it was deleted";
+      remove.clear_modify_times();
+      remove.clear_edits();
+    }
     save(*bob, note, mine, 70, "written on");
     EXPECT_EQ(titlesOf(*bob), (Titles{"of another form", "of another form", "written on"}));
   });

@@ -74,11 +74,26 @@ ZelvarNotePtr deepCopyOf(const ZelvarNote& note) {
 
 /// What one editor saves goes on from what it has saved before, whatever the service has answered.
 void nameText(ZelvarNote& note) {
-  const bool goesOn = !note.editId().isNull();
-  if (!goesOn) note.setEditId(QString::fromStdString(base::random().uuid()));
+  if (note.editId().isNull()) note.setEditId(QString::fromStdString(base::random().uuid()));
   // The service goes by the order of an editor's saves, also when the clock was put back.
   const auto now = static_cast<uint64_t>(base::clock().wallMs());
-  note.setSaveTime(goesOn ? std::max(now, note.saveTime() + 1) : now);
+  note.setSaveTime(std::max(now, note.saveTime() + 1));
+}
+
+/// Somebody goes on with a text that lies on the disk. A copy of the phone may do so too, so what
+/// is saved next is another edit.
+void beginEdit(ZelvarNote& note) {
+  if (note.editId().isNull()) return;
+  QVariantMap earlier = note.earlierEdits();
+  earlier.insert(note.editId(), static_cast<qulonglong>(note.saveTime()));
+  note.setEarlierEdits(earlier);
+  note.setEditId({});
+}
+
+void copyEdit(const ZelvarNote& from, ZelvarNote& to) {
+  to.setEditId(from.editId());
+  to.setSaveTime(from.saveTime());
+  to.setEarlierEdits(from.earlierEdits());
 }
 
 void removeCachedPicture(const QString& path) {
@@ -203,6 +218,7 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
     const ZVTaskInfoPtr draft = drafts_.value(noteId);
     draftGivenOn_ = draft ? deepCopyOf(*noteOf(*draft)) : nullptr;
     if (draft) unsent = deepCopyOf(*draftGivenOn_);
+    if (unsent) beginEdit(*unsent);
   });
   return unsent;
 }
@@ -224,7 +240,7 @@ ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
       if (!note || !addsNote(*task) || isDeleted(*task)) continue;
       unsent << deepCopyOf(*note);
       unsent.last()->setMtime(timeOf(*task));
-      unsent.last()->setEditId({});  // which goes on, while the list shows the text of now
+      beginEdit(*unsent.last());
     }
   });
   return unsent;
@@ -281,8 +297,7 @@ ZelvarNotePtr ZVNoteTaskManager::asLastSaved(const ZelvarNotePtr& note) const {
   const ZVTaskInfoPtr save = findTask(note->fid());
   const ZelvarNotePtr saved = save ? noteOf(*save) : handedOver_.value(note->fid());
   if (!saved || (save && addsNote(*save))) return current;
-  current->setEditId(saved->editId());
-  current->setSaveTime(saved->saveTime());
+  copyEdit(*saved, *current);
   return current;
 }
 
@@ -310,8 +325,7 @@ void ZVNoteTaskManager::deleteOnArrival(const ZVTaskInfoPtr& task) {
   discardFiles({task});
   const auto empty = std::make_shared<ZelvarNote>();
   empty->setFid(task->taskId());
-  empty->setEditId(noteOf(*task)->editId());
-  empty->setSaveTime(noteOf(*task)->saveTime());
+  copyEdit(*noteOf(*task), *empty);
   task->setFile(empty);
   QVariantMap info = task->userInfo();
   info[kIsDeletedMark] = true;
@@ -405,6 +419,7 @@ void ZVNoteTaskManager::listsLoaded() {
   for (const ZVTaskInfoPtr& draft : drafts) {
     takeOut(*draft);
     draft->file()->setFid(draft->taskId().mid(kDraftPrefix.size()));
+    beginEdit(*noteOf(*draft));
   }
   for (const ZVTaskInfoPtr& draft : drafts) {
     if (!drafts_.contains(draft->taskId())) saveUnattended(draft);
@@ -590,8 +605,7 @@ bool ZVNoteTaskManager::updateNoteWrapper(ZelvarNoteWrapper& wrapper) {
   taskQueue().sync([&] { added = sent ? added_.take(sent->fid()) : nullptr; });
   if (!added) return false;
   if (!added->htmlText()) added->setHtmlText(sent->htmlText());
-  added->setEditId(sent->editId());
-  added->setSaveTime(sent->saveTime());
+  copyEdit(*sent, *added);
   wrapper.setNote(added);
   return true;
 }

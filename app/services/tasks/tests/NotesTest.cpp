@@ -664,6 +664,58 @@ TEST_F(Notes, WhatWasSavedRightBeforeTheNetworkWentIsWhatTheNextStartShows) {
   EXPECT_EQ(cloudText(), text);
 }
 
+/// As after a move to another computer, when the old one is still in use.
+TEST_F(Notes, CopiesOfAPhoneKeepEachOthersTextOfANoteThatWaited) {
+  add("first");
+  const ZelvarNotePtr listed = cloudNotes().at(0);
+  app::testing::Phone& copy = world.addPhone({.services = tasks::services});
+  setNetwork(Network::none);
+  save("second");
+  unfinished<ZVNoteTaskManager>();
+  phone.kill();
+  copy.kill();
+  std::filesystem::remove_all(copy.folder());
+  std::filesystem::copy(phone.folder(), copy.folder(), std::filesystem::copy_options::recursive);
+  for (const auto& [each, more] : {std::pair(&phone, " here"), {&copy, " there"}}) {
+    each->start();
+    const auto editor = std::make_shared<ZelvarNoteWrapper>(copyOf(*listed));
+    each->await<bool>([&](auto done) { editor->fetchNoteContentIfNeeded(done); });
+    each->run([&] { editor->saveNoteWithTitle({}, editor->content() + more, {}); });
+  }
+  setNetwork(Network::wifi);
+  world.machine.runFor(3min);
+  QStringList texts;
+  for (const ZelvarNotePtr& note : cloudNotes()) texts << note->htmlText()->noteHtmlContent();
+  EXPECT_THAT(texts, testing::UnorderedElementsAre("second here", "second there"));
+}
+
+TEST_F(Notes, ATextThatIsSavedWhileItsNoteIsBeingDeletedStays) {
+  add("first");
+  auto& faults = world.home.access().faults();
+  faults.add({AccessFault::Kind::late, 3000, 1, "14002"});
+  faults.add({AccessFault::Kind::never, 0, 1, "14003"});
+  const ZelvarNotePtr listed = cloudNotes().at(0);
+  phone.run([&] { notes().deleteNotes({listed}, [](const auto&, const auto&) {}); });
+  runUntil([&] { return faults.count("14002") == 1; });
+  save("second");
+  world.machine.runFor(5min);
+  EXPECT_EQ(cloudText(), "second");
+}
+
+TEST_F(Notes, AListFromBeforeTheLastSaveDeletesAlsoWhatOutlivedAKill) {
+  add("first");
+  const ZelvarNotePtr listed = cloudNotes().at(0);
+  setNetwork(Network::none);
+  save("second");
+  unfinished<ZVNoteTaskManager>();
+  phone.restart();
+  setNetwork(Network::wifi);
+  settle();
+  ASSERT_EQ(cloudText(), "second");
+  remove(listed);
+  EXPECT_TRUE(cloudNotes().isEmpty());
+}
+
 TEST_F(Notes, ADeletedOneStaysDeletedWhileItsLastChangeIsSentAgain) {
   add("first");
   auto& faults = world.home.access().faults();

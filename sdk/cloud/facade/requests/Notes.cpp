@@ -17,6 +17,11 @@ uint64_t knownTime(const ZelvarNote& note) {
 void describe(const ZelvarNote& note, zelvar::NoteEdit& edit) {
   if (!note.editId().isNull()) edit.set_edit_id(utf8(note.editId()));
   edit.set_save_time(note.saveTime());
+  for (const auto& [id, time] : note.earlierEdits().asKeyValueRange()) {
+    zelvar::NoteEdit& earlier = *edit.add_earlier();
+    earlier.set_edit_id(utf8(id));
+    earlier.set_save_time(time.toULongLong());
+  }
 }
 
 /// What a new note and a changed one send alike. Null for a type that the protocol cannot carry.

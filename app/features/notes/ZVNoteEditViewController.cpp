@@ -20,6 +20,7 @@
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Screen.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
 using platform::Queue;
@@ -33,6 +34,9 @@ constexpr int kTitleWidth = 30;
 constexpr double kFollowSeconds = 0.15;
 /// Most notes are there before it shows.
 constexpr double kSecondsBeforeSpinner = 1;
+constexpr double kNewsSeconds = 60;
+/// How long 编辑 waits for what another device may have written.
+constexpr double kEditSeconds = 0.4;
 
 /// An editor is about to read its note. Others keep this until their drafts are up to date: it has
 /// to begin with them, since both drafts are of one note.
@@ -114,6 +118,10 @@ void ZVNoteEditViewController::viewDidLoad() {
     const auto isThis = [this](const auto& note) { return noteWrapper_->isOfThisNote(note); };
     if (std::ranges::any_of(notes, isThis)) noteIsDeletedElsewhere();
   });
+  observer_.observe(kListsChangedNotification, [this](const platform::Notification& notice) {
+    const bool isNews = notice.object.as<CloudLists>()->kinds & CloudLists::notes;
+    if (isNews && view()->window()) followOtherDevices();
+  });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
     if (!CloudNetworkUtils::isNetworkEnable()) return;
@@ -146,8 +154,10 @@ void ZVNoteEditViewController::setupSubviews() {
 
 void ZVNoteEditViewController::viewWillAppear(bool animated) {
   ZVEditorViewController::viewWillAppear(animated);
-  if (content_ == Content::missing) fetchContent();
+  content_ == Content::missing ? fetchContent() : followOtherDevices();
   if (isEditing()) draft_.changed();  // another editor of the note may have dropped it
+  everyMinute_.repeat(kNewsSeconds,
+                      [] { base::shared<ZelvarSDK>()->refresh({.kinds = CloudLists::notes}, {}); });
 }
 
 void ZVNoteEditViewController::viewDidAppear(bool animated) {
@@ -159,6 +169,8 @@ void ZVNoteEditViewController::viewDidAppear(bool animated) {
 void ZVNoteEditViewController::viewWillDisappear(bool animated) {
   ZVEditorViewController::viewWillDisappear(animated);
   hideSpinner();
+  everyMinute_.cancel();
+  calls_.cancel("edit");
   draft_.flush();
 }
 
@@ -188,12 +200,28 @@ void ZVNoteEditViewController::fetchContent() {
 }
 
 void ZVNoteEditViewController::readNote() {
-  noteWrapper_->fetchNoteContentIfNeeded(platform::onMain(weakly([this](bool isFetched) {
-    if (!isFetched) return contentDidFail();
-    content_ = Content::fetched;
-    titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
-    bottomToolBar_->updateStarState();
-    loadContent();
+  noteWrapper_->fetchNoteContentIfNeeded(platform::onMain(
+      weakly([this](bool isFetched) { isFetched ? showNote() : contentDidFail(); })));
+}
+
+void ZVNoteEditViewController::showNote() {
+  content_ = Content::fetched;
+  titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
+  bottomToolBar_->updateStarState();
+  loadContent();
+}
+
+/// The note may have another text by now. Whoever types keeps his, and the service sets the other
+/// one beside it.
+void ZVNoteEditViewController::followOtherDevices() {
+  if (!canEdit() || isEditing()) return;
+  noteWrapper_->fetchLaterNote(platform::onMain(weakly([this](const ZelvarNotePtr& later) {
+    if (later && canEdit() && !isEditing()) {
+      noteWrapper_->setNote(later);
+      showNote();
+    } else if (calls_.isPlanned("edit")) {
+      startEditingNow();
+    }
   })));
 }
 
@@ -218,6 +246,7 @@ void ZVNoteEditViewController::bodyEntered(bool isInPage) {
   hideSpinner();
   maskView_->setAlpha(0);
   updateBars();
+  if (calls_.isPlanned("edit")) startEditingNow();
 }
 
 void ZVNoteEditViewController::editorViewDidLosePage(ZVEditorView& editor) {
@@ -282,7 +311,15 @@ void ZVNoteEditViewController::hideSpinner() {
 // --- Editing ---
 
 void ZVNoteEditViewController::editAction() {
-  isEditing() ? saveNoteAction() : startEditing();
+  if (isEditing()) return saveNoteAction();
+  const double seconds = CloudNetworkUtils::isNetworkEnable() ? kEditSeconds : 0;
+  calls_.later("edit", seconds, [this] { startEditingNow(); });
+  followOtherDevices();
+}
+
+void ZVNoteEditViewController::startEditingNow() {
+  calls_.cancel("edit");
+  if (!isEditing()) startEditing();
 }
 
 void ZVNoteEditViewController::stopEditing() {

@@ -8,6 +8,7 @@
 #include "app/shared/views/messages/LoadingTip.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/DelayedCalls.h"
+#include "platform/foundation/queues/Timer.h"
 
 /// Reads, writes and changes a rich-text note. An existing note can be edited only once its body is
 /// in the page, and nothing is saved that the page has not answered. Main thread.
@@ -40,6 +41,8 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   // Loading
   void fetchContent();
   void readNote();
+  void showNote();
+  void followOtherDevices();
   void readyForWork() override;
   void loadContent();
   void noteIsSavedElsewhere(const ZelvarNote& record);
@@ -54,6 +57,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   // Editing
   bool canEdit() const override { return content_ == Content::inPage; }
   void editAction() override;
+  void startEditingNow();
   void stopEditing() override;
   void editStateChangeTo(bool editing) override;
   void editorViewDidStartEditing(ZVEditorView&) override;
@@ -102,6 +106,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   bool hasSaveFailed_ = false;
   NoteDraft draft_;
   platform::DelayedCalls calls_;
+  platform::Timer everyMinute_;
   LoadingTip loadingTip_;
   platform::Observer observer_{this};
 };

@@ -738,7 +738,7 @@ TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
   EXPECT_EQ(page.html, "changed elsewhere");
   tap(ui::picture("navbar_ic_back"));
 
-  fail("14005", Fault::late, 8000);
+  for (int i = 0; i < 2; ++i) fail("14005", Fault::late, 8000);
   open(note);
   driver.wait(3);
   tap("编辑");
@@ -897,6 +897,42 @@ TEST_F(NoteScreens, ADeletionSparesWhatAnotherDeviceHasWrittenUntilItWasSeen) {
   driver.settle();
   tap("删除笔记");
   EXPECT_EQ(inCloud(), "");
+}
+
+TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUnlessItIsBeingWritten) {
+  const ZelvarNotePtr note = addNote("one");
+  const auto writeElsewhere = [&](const char* html) {
+    zelvar::NoteModifyMsgReq theirs;
+    theirs.set_note_id(note->fid().toStdString());
+    theirs.set_title(title);
+    theirs.mutable_html_text()->set_html_content(html);
+    world.inCloud(
+        [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteModifyMsgRsp>(14003, theirs); });
+  };
+  open(note);
+  writeElsewhere("two");
+  driver.wait(70);
+  EXPECT_EQ(page.html, "two");
+  writeElsewhere("three");
+  tap("编辑");
+  EXPECT_EQ(page.html, "three");
+  EXPECT_TRUE(driver.sees("保存"));
+  type(" mine");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title: three mine");
+
+  tap("编辑");
+  type(" too");
+  writeElsewhere("theirs");
+  driver.wait(70);
+  EXPECT_EQ(page.html, "three mine too");
+  world.setOnline(false);
+  tap("保存");
+  driver.wait(70);
+  world.setOnline(true);
+  driver.wait(70);
+  EXPECT_EQ(page.html, "three mine too") << "it was still to be sent";
+  EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: three mine too");
 }
 
 TEST_F(NoteScreens, ADeletedNoteDoesNotComeBackWithWhatWasTypedLast) {

@@ -223,6 +223,13 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
   return unsent;
 }
 
+bool ZVNoteTaskManager::hasUnsentText(const QString& noteId) {
+  bool hasUnsent = false;
+  taskQueue().sync(
+      [&] { hasUnsent = !openLists() || findTask(noteId) || drafts_.contains(noteId); });
+  return hasUnsent;
+}
+
 ZelvarNotePtr ZVNoteTaskManager::draftGivenOn(const QString& noteId) {
   ZelvarNotePtr draft;
   taskQueue().sync([&] {

@@ -50,6 +50,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   /// A copy of the newest version that has yet to arrive; null when there is none. It may be the
   /// draft of an editor that lies below the one that asks.
   ZelvarNotePtr unsentNote(const QString& noteId);
+  bool hasUnsentText(const QString& noteId);
   /// The draft that unsentNote() gave last, if it is of this note; else null. An editor with just
   /// this text need not keep it from the one that has begun with it.
   ZelvarNotePtr draftGivenOn(const QString& noteId);

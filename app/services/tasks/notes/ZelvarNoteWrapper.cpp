@@ -182,6 +182,17 @@ void ZelvarNoteWrapper::useCachedContent(const Completion& completion) {
       });
 }
 
+void ZelvarNoteWrapper::fetchLaterNote(std::function<void(const ZelvarNotePtr&)> completion) {
+  const ZelvarNotePtr held = note();
+  if (isNewNote() || !held) return completion(nullptr);
+  base::shared<ZelvarSDK>()->fetchNoteDetail(
+      held->fid(), [held, completion](const ZelvarNotePtr& whole, const Error& error) {
+        const bool isLater = !error && whole && whole->mtime() > held->mtime() &&
+                             !ZVNoteTaskManager::sharedInstance()->hasUnsentText(held->fid());
+        completion(isLater ? whole : nullptr);
+      });
+}
+
 void ZelvarNoteWrapper::startNote(Completion completion) {
   if (!completion) completion = [](bool) {};
   if (isNewNote()) return completion(false);

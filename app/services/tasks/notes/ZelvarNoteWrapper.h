@@ -32,6 +32,9 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   /// A save that has not arrived yet stands for the note. The newest cached body serves when the
   /// service does not answer soon, but not for a note that it has deleted.
   void fetchNoteContentIfNeeded(Completion completion);
+  /// What another device has made of the note since it was read. Null when there is nothing, or
+  /// while a text of this phone waits, which the service has yet to set beside it.
+  void fetchLaterNote(std::function<void(const ZelvarNotePtr& later)> completion);
   /// Toggles the star, and says so in a toast.
   void startNote(Completion completion);
   /// The sources are web addresses and local paths. False when the user has been told why not: the

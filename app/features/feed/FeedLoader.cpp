@@ -66,13 +66,10 @@ void FeedLoader::didFetchFeeds(bool refresh, const ZelvarFeedList& feeds, bool h
     didReceviedNetworkRespondse_ = true;
     if (refresh) removed_.clear();
   }
-  const bool isShown = feeds == feeds_ && !isAnswerOutdated_;
   feeds_ = feeds;
   hasMore_ = hasMore;
-  if (isShown && finished) return endLoading(hasMore, {});
-  buildSections([=, this] {
-    if (finished) endLoading(hasMore, {});
-  });
+  if (!finished) return buildSections();
+  buildSections([=, this] { endLoading(hasMore, {}); });
 }
 
 void FeedLoader::didFail(const Error& error) {
@@ -93,8 +90,9 @@ void FeedLoader::setupDataWithFeeds(ZelvarFeedList feeds) {
 
 void FeedLoader::buildSections(std::function<void()> then) {
   const auto show = platform::onMain(weakly([this, then](const Sections& sections) {
+    sections_ = sections;
+    if (then) return then();
     if (const auto delegate = delegate_.lock()) delegate->feedDidChange(sections);
-    if (then) then();
   }));
   queue_.async([show, feeds = feeds_, removed = removed_, shareAccess = shareAccess_] {
     show(sectionsOf(feeds, removed, shareAccess));

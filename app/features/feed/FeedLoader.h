@@ -11,7 +11,7 @@ class FeedLoaderDelegate {
   virtual ~FeedLoaderDelegate() = default;
   /// All sections, the newest first.
   virtual void feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) = 0;
-  /// Once for each request, after its sections.
+  /// Once for each request, with new sections, too.
   virtual void feedDidEndLoading(bool hasMore, const platform::Error& error) = 0;
 };
 
@@ -25,7 +25,7 @@ class FeedLoader final : public ui::Object {
   /// for.
   void fetchFeedData(bool refresh);
   void setupDataWithFeeds(ZelvarFeedList feeds);
-  bool isLoadingFeedList() const { return isLoadingFeedList_; }
+  const std::vector<ZVFeedModel::Ptr>& sections() const { return sections_; }
   /// The service has answered, or has failed to.
   bool didReceviedNetworkRespondse() const { return didReceviedNetworkRespondse_; }
 
@@ -41,11 +41,12 @@ class FeedLoader final : public ui::Object {
                      ZelvarDataFrom source);
   void didFail(const platform::Error& error);
   void endLoading(bool hasMore, const platform::Error& error);
-  /// `then` runs after the delegate has the sections.
+  /// `then` runs in place of feedDidChange().
   void buildSections(std::function<void()> then = {});
 
   const ui::Weak<FeedLoaderDelegate> delegate_;
   const platform::Queue queue_{"FeedLoader"};
+  std::vector<ZVFeedModel::Ptr> sections_;
   ZelvarFeedList feeds_;
   ZVFeedModel::Ptr shareAccess_;
   ItemSet removed_;

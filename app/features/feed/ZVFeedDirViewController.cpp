@@ -72,18 +72,20 @@ std::shared_ptr<ZVCollectionViewFlowLayout> ZVFeedDirViewController::makeLayout(
 
 // --- Loading ---
 
-/// The items begin anew with their first page, so whoever has gone on from there keeps the place.
-CloudLists ZVFeedDirViewController::shownLists() const {
-  return hasNextPages_ ? CloudLists() : CloudLists{.kinds = CloudLists::feed};
-}
-
 void ZVFeedDirViewController::beginLoadData(bool refresh) {
   if (std::exchange(loading_, true)) return;
-  hasNextPages_ = !refresh;
   ZVBaseTypeViewController::beginLoadData(refresh);
-  const auto answered = [this](const ZelvarItemList& items, bool hasMore, bool finished,
-                               ZelvarDataFrom source, const platform::Error& error) {
+  fetch(refresh, refresh ? itemCount() : 0);
+}
+
+void ZVFeedDirViewController::fetch(bool refresh, size_t count) {
+  const auto answered = [=, this](const ZelvarItemList& items, bool hasMore, bool finished,
+                                  ZelvarDataFrom source, const platform::Error& error) {
     if (!finished && didReceviedNetworkRespondse_) return;
+    // A refresh begins anew with the first page.
+    if (finished && !error && hasMore && std::cmp_less(items.size(), count)) {
+      return fetch(false, count);
+    }
     if (finished) loading_ = false;
     if (error || source == ZelvarDataFrom::network) didReceviedNetworkRespondse_ = true;
     error ? endLoadData(true, error) : showItems(items, hasMore, finished);

@@ -17,7 +17,9 @@ class ZVFeedDirViewController final : public ZVBaseTypeViewController {
   void viewWillDisappear(bool animated) override;
 
  private:
-  CloudLists shownLists() const override;
+  CloudLists shownLists() const override { return {.kinds = CloudLists::feed}; }
+  /// Until so many items are there.
+  void fetch(bool refresh, size_t count);
   void showItems(const ZelvarItemList& items, bool hasMore, bool finished);
 
   bool offersSelectAll() const override { return true; }
@@ -32,6 +34,5 @@ class ZVFeedDirViewController final : public ZVBaseTypeViewController {
   const bool isGrid_;
   const bool isNoteList_;
   bool loading_ = false;
-  bool hasNextPages_ = false;
   bool didReceviedNetworkRespondse_ = false;
 };

@@ -130,7 +130,7 @@ void ZVFeedListViewController::beginLoadData(bool refresh) {
   loader_->fetchFeedData(refresh);
 }
 
-void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) {
+void ZVFeedListViewController::takeSections(const std::vector<ZVFeedModel::Ptr>& sections) {
   editSections([&](ListSections& items) {
     items.clear();
     for (const ZVFeedModel::Ptr& model : sections) items.push_back(model->feedDatas());
@@ -139,14 +139,26 @@ void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>
   closeEmptyView();  // its text depends on how far the load has come
   reloadThumbData();
   if (hasData()) loadingTip_.hide();
-  // Entries that went may have left so few that nobody would scroll for more.
-  if (!hasLoadFailed() && !loader_->isLoadingFeedList()) loadNextPageIfShort();
+}
+
+void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) {
+  const auto show = [this, sections] {
+    keepPlace([&] { takeSections(sections); });
+    // Entries that went may have left so few that nobody would scroll for more.
+    if (!hasLoadFailed()) loadNextPageIfShort();
+  };
+  isLoading() ? show() : whenAtRest(show);  // the end of a load may wait there
 }
 
 void ZVFeedListViewController::feedDidEndLoading(bool hasMore, const platform::Error& error) {
   loadingTip_.hide();
   if (error) tellFailure(error, "拉列表失败!");
-  whenAtRest([=, this] { endLoadData(hasMore, error); });
+  whenAtRest([=, this] {
+    keepPlace([=, this] {
+      takeSections(loader_->sections());
+      endLoadData(hasMore, error);
+    });
+  });
 }
 
 ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
@@ -164,8 +176,8 @@ void ZVFeedListViewController::askForNews(ZelvarSDK::StatusBlock answered) {
 }
 
 /// The feed begins anew with its first page, so whoever reads further down is asked first.
-void ZVFeedListViewController::listsDidChange() {
-  isAtTop() ? refreshWhenShown() : refreshButton_->setHidden(false);
+void ZVFeedListViewController::follow() {
+  isAtTop() ? FileActionsViewController::follow() : refreshButton_->setHidden(false);
 }
 
 void ZVFeedListViewController::refreshAction() {

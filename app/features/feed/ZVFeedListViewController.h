@@ -44,8 +44,9 @@ class ZVFeedListViewController final : public FileActionsViewController,
     return {.kinds = CloudLists::feed | CloudLists::sharedFolders};
   }
   void askForNews(ZelvarSDK::StatusBlock answered) override;
-  void listsDidChange() override;
+  void follow() override;
   bool isAtTop() const;
+  void takeSections(const std::vector<ZVFeedModel::Ptr>& sections);
   void feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) override;
   void feedDidEndLoading(bool hasMore, const platform::Error& error) override;
   void refreshAction();

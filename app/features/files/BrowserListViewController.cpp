@@ -26,8 +26,7 @@ void BrowserListViewController::load(ListLoader::Request request) {
   loader_.load(std::move(request),
                weakly([this](ListLoader::Content& content, const ListLoader::Status& status) {
                  didLoad(content, status);
-               }),
-               weakly([this] { didReceiveLastAnswer(); }));
+               }));
 }
 
 void BrowserListViewController::loadCategory(Category category, bool refresh, Arrange arrange) {

@@ -29,11 +29,8 @@ void LocalSearch::refresh() {
 
 /// Whole: a list that is read must not become short for a moment.
 void LocalSearch::searchAgain() {
-  if (isRunning_) {
-    isOutdated_ = true;
-  } else if (!text_.isEmpty()) {
-    query(kAllRows);
-  }
+  if (isRunning_) return changes_.later("search", kChangesSeconds, [this] { searchAgain(); });
+  if (!text_.isEmpty()) query(kAllRows);
 }
 
 void LocalSearch::search(const QString& text) {

@@ -2,7 +2,7 @@
 
 #include "base/Executor.h"
 
-void ListLoader::load(Request request, Show show, std::function<void()> answered) {
+void ListLoader::load(Request request, Show show) {
   const auto isCurrent = [newest = newestRequest_, own = ++*newestRequest_] {
     return *newest == own;
   };
@@ -10,7 +10,6 @@ void ListLoader::load(Request request, Show show, std::function<void()> answered
   const Reply reply = [=, queue = queue_](Status status, std::function<Content()> build) {
     // An error brings no content, so the answer before it is still needed.
     const uint64_t number = status.error ? newestAnswer->load() : ++*newestAnswer;
-    if (status.finished && answered) base::postToMain(answered);
     queue.async([=, build = std::move(build)] {
       if (!isCurrent() || *newestAnswer != number) return;
       const auto content = std::make_shared<Content>(status.error ? Content() : build());

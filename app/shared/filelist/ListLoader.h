@@ -28,9 +28,7 @@ class ListLoader {
   /// Called on the main queue.
   using Show = std::function<void(Content& content, const Status& status)>;
 
-  /// `answered` is called on the main queue as soon as the last answer is there: what it holds is
-  /// shown later, since long lists take their time.
-  void load(Request request, Show show, std::function<void()> answered = {});
+  void load(Request request, Show show);
 
   /// One section for each of the lists that is not empty.
   template <class... Lists>

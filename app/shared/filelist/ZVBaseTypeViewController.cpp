@@ -232,40 +232,6 @@ void ZVBaseTypeViewController::sortAndSet(ListSections sections, std::vector<Lis
                    [show, order = order_](ListSections& sorted) { show(sorted, order); });
 }
 
-/// What is being read stays where it is, whatever has come or gone above it. A list that rests at
-/// its top shows what is new there.
-void ZVBaseTypeViewController::keepPlace(const std::function<void()>& change) {
-  const auto list = collectionView();
-  if (!list || list->isDragging() || list->isDecelerating()) return change();
-  const double top = topIndent - list->inset().top();
-  if (list->offset().y() < top + 1) return change();
-  list->layoutNow();  // the change before this one may have left it without cells
-  const QPointF offset = list->offset();
-  ItemSet seen;
-  std::vector<double> tops;
-  for (const ui::IndexPath& path : list->visiblePaths()) {
-    if (seen.add(itemAt(path))) tops.push_back(list->frameOf(path).top());
-  }
-  change();
-  const ListSection items = seen.items();
-  std::vector<double> ways;
-  for (int section = 0; section < std::ssize(sectionArray()); ++section) {
-    for (int item = 0; item < std::ssize(sectionArray()[section]); ++item) {
-      const ListItem& entry = sectionArray()[section][item];
-      if (!seen.contains(entry)) continue;
-      const auto place = std::ranges::find(items, entry) - items.begin();
-      ways.push_back(list->frameOf({section, item}).top() - tops[place]);
-    }
-  }
-  if (ways.empty()) return;
-  // Most of them tell: a file that was just renamed may have gone far away.
-  const auto way = ways.begin() + std::ssize(ways) / 2;
-  std::ranges::nth_element(ways, way);
-  const double end = list->largestOffset().y();
-  if (*way == 0 || end < top) return;
-  list->setOffset({offset.x(), std::clamp(offset.y() + *way, top, end)});
-}
-
 /// `done` is dropped when showSections() is called meanwhile.
 void ZVBaseTypeViewController::sortInBackground(ListSections sections,
                                                 std::function<void(ListSections&)> done) {
@@ -325,9 +291,15 @@ void ZVBaseTypeViewController::makeToolBarItems() {
 
 // --- Row actions ---
 
+bool ZVBaseTypeViewController::isAtRest() const {
+  const bool hasOpenRow = actionView_ && actionView_->cell();
+  return !hasOpenRow && FileActionsViewController::isAtRest();
+}
+
 ZelvarItemPtr ZVBaseTypeViewController::closeActionView() {
   const auto item = itemAt(actionView_->indexPath()).as<ZelvarItem>();
-  if (const auto row = actionView_->cell()) row->setActionViewVisible(false, false);
+  // Also while it still opens.
+  if (const auto row = actionView_->cell()) row->setActionViewVisible(false, false, true);
   return item;
 }
 

@@ -52,6 +52,8 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   void viewWillLayoutSubviews() override;
 
  protected:
+  /// A swiped row stays open.
+  bool isAtRest() const override;
   virtual ListViewClass listCellClass() const {
     return ListViewClass::of<ZVBaseListCollectionViewCell>();
   }
@@ -91,7 +93,6 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
 
   ListViewType lastViewType() const;
   void registerNotification();
-  void keepPlace(const std::function<void()>& change);
   SortState sortState() const { return {sectionsVersion(), order_}; }
   void sortSectionArray();
   void sortAndSet(ListSections sections, std::vector<ListHeader> headers,

@@ -59,9 +59,8 @@ void ZVDirectoryViewController::viewDidLoad() {
   updateRightItems();
 }
 
-/// None for a singer's songs, which lie in no folder.
 CloudLists ZVDirectoryViewController::shownLists() const {
-  if (!currentDir_ || currentDir_->dirkey().isEmpty()) return {};
+  if (!currentDir_) return {};
   return {.folders = {currentDir_->dirkey().toStdString()}};
 }
 
@@ -226,14 +225,9 @@ void ZVDirectoryViewController::moreItemAction() {
 
 void ZVDirectoryViewController::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                                                  const ZelvarDirPtr& dir) {
-  moveItems(selectedItems(), currentDir_->dirkey(), dir->dirkey(), chooser, {});
-}
-
-void ZVDirectoryViewController::moveItems(const ZelvarItemList& items, const QByteArray& from,
-                                          const QByteArray& to,
-                                          UploadChooseDirectoryViewController& chooser,
-                                          actions::Completion done) {
+  const ZelvarItemList items = selectedItems();
   didCancel(chooser);
-  if (from == to) return ZVMessageTip::error("无法移动，源目录与目的目录相同");
-  ZVUIMoveFileAction::moveItems(items, from, to, std::move(done));
+  const QByteArray from = currentDir_->dirkey();
+  if (from == dir->dirkey()) return ZVMessageTip::error("无法移动，源目录与目的目录相同");
+  ZVUIMoveFileAction::moveItems(items, from, dir->dirkey(), {});
 }

@@ -30,9 +30,6 @@ class ZVDirectoryViewController : public BrowserListViewController,
   ZVDirectoryViewController(ZelvarDirPtr dir, BrowserListTraits traits);
 
   virtual bool offersAdding() const { return true; }
-  /// Closes the chooser and edit mode. `done` is not called when the two folders are the same.
-  void moveItems(const ZelvarItemList& items, const QByteArray& from, const QByteArray& to,
-                 UploadChooseDirectoryViewController& chooser, actions::Completion done);
 
   CloudLists shownLists() const override;
   void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;

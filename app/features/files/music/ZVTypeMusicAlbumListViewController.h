@@ -2,19 +2,18 @@
 
 #include "app/features/files/directory/ZVDirectoryViewController.h"
 #include "app/features/files/music/MusicCells.h"
+#include "app/features/files/music/MusicGroup.h"
 
-/// The songs of one singer or album, as they were given: it never asks the service. Main thread.
+/// The songs of one singer or album. Main thread.
 class ZVTypeMusicAlbumListViewController final : public ZVDirectoryViewController {
  public:
-  ZVTypeMusicAlbumListViewController(const QString& title, ZelvarFileList songs);
+  explicit ZVTypeMusicAlbumListViewController(const MusicGroup& group);
 
   void beginLoadData(bool refresh) override;
-  void removeWithRemoveObjects(const ListSection& items) override;
   void moreItemAction() override { FileActionsViewController::moreItemAction(); }
-  void renameItemAction() override;
 
  private:
-  void rename(const ZelvarItemPtr& song);
+  CloudLists shownLists() const override { return BrowserListViewController::shownLists(); }
   bool offersAdding() const override { return false; }
   QString footerViewText() const override;
   ZVEmptyView::Ptr makeEmptyView() override { return BrowserListViewController::makeEmptyView(); }
@@ -24,9 +23,12 @@ class ZVTypeMusicAlbumListViewController final : public ZVDirectoryViewControlle
   ListViewClass thumbCellClass() const override {
     return ListViewClass::of<ZVAlbumGridCollectionViewCell>();
   }
-  void didPressedListActionView(ZVBaseListActionView& view, int64_t menuItem) override;
+  /// The songs lie in folders of their own.
   void didConfirmChoose(UploadChooseDirectoryViewController& chooser,
-                        const ZelvarDirPtr& dir) override;
+                        const ZelvarDirPtr& dir) override {
+    FileActionsViewController::didConfirmChoose(chooser, dir);
+  }
 
-  ZelvarFileList musicFileList_;
+  const QString name_;
+  const MusicGrouping grouping_;
 };

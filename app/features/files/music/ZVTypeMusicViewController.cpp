@@ -65,8 +65,6 @@ void ZVTypeMusicViewController::didSelectItemAtIndexPath(ui::CollectionView& lis
                                                          ui::IndexPath path) {
   const auto group = itemAt(path).as<MusicGroup>();
   if (!group) return BrowserListViewController::didSelectItemAtIndexPath(list, path);
-  shouldRefreshAfterViewAppear = true;
-  navigationController()->push(
-      std::make_shared<ZVTypeMusicAlbumListViewController>(group->name(), group->songs()), true);
+  navigationController()->push(std::make_shared<ZVTypeMusicAlbumListViewController>(*group), true);
   reportTap();
 }

@@ -66,8 +66,7 @@ void PhotoGridViewController::load(ListLoader::Request request) {
         PlaceCache::shared();  // read here, not when the first header shows
         request(reply);
       },
-      weakly(std::bind_front(&PhotoGridViewController::didLoad, this)),
-      weakly([this] { didReceiveLastAnswer(); }));
+      weakly(std::bind_front(&PhotoGridViewController::didLoad, this)));
 }
 
 void PhotoGridViewController::didLoad(ListLoader::Content& content,

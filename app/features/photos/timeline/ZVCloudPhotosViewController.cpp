@@ -21,6 +21,20 @@ ZelvarFileList joined(const ListSection& shown, const ZelvarFileList& page) {
   return files;
 }
 
+void searchPages(const QString& tag, int page, int count, const ListSection& before,
+                 const ListLoader::Reply& reply) {
+  base::shared<ZelvarSDK>()->searchImageByFeature(
+      tag, page, [=](ZelvarFileList files, bool finished, uint32_t, platform::Error error) {
+        const ZelvarFileList found = joined(before, files);
+        const bool hasMore = !finished && !files.isEmpty();
+        if (!error && hasMore && page + 1 < count) {
+          return searchPages(tag, page + 1, count, {found.begin(), found.end()}, reply);
+        }
+        reply({.hasMore = hasMore, .error = error},
+              [=] { return photos::groupByDayAndPlace(found); });
+      });
+}
+
 }  // namespace
 
 ZVCloudPhotosViewController::ZVCloudPhotosViewController(Source sourceType, const QString& tagName)
@@ -37,15 +51,13 @@ void ZVCloudPhotosViewController::viewDidLoad() {
   }
 }
 
-/// A search begins anew with its first page, so whoever has gone on from there keeps the place.
-CloudLists ZVCloudPhotosViewController::shownLists() const {
-  return pageIndex_ > 1 ? CloudLists() : PhotoGridViewController::shownLists();
-}
-
 void ZVCloudPhotosViewController::beginLoadData(bool refresh) {
-  if (!refresh && loadingPage_) return;
+  if (!refresh && isLoading()) return;
   PhotoGridViewController::beginLoadData(refresh);
-  if (sourceType_ == Source::tag) return loadTagPage(refresh ? 0 : pageIndex_);
+  if (sourceType_ == Source::tag) {
+    return refresh ? loadTagPages(0, std::max(pageCount_, 1))
+                   : loadTagPages(pageCount_, pageCount_ + 1);
+  }
   showPlace();
   if (const auto timeline = JXRBackupedCollectionViewController::defaultViewController()) {
     timeline->startLoad(true);
@@ -53,8 +65,7 @@ void ZVCloudPhotosViewController::beginLoadData(bool refresh) {
 }
 
 void ZVCloudPhotosViewController::endLoadData(bool hasMore, const platform::Error& error) {
-  const std::optional<int> page = std::exchange(loadingPage_, std::nullopt);
-  if (page && !error) pageIndex_ = *page + 1;
+  if (!error) pageCount_ = pageCountAfterLoad_;
   // A page that failed can be asked for again.
   PhotoGridViewController::endLoadData(error ? this->hasMore() && hasData() : hasMore, error);
 }
@@ -67,14 +78,8 @@ void ZVCloudPhotosViewController::showPlace() {
   showSections(std::move(sections), std::move(headers));
 }
 
-void ZVCloudPhotosViewController::loadTagPage(int page) {
-  loadingPage_ = page;
-  load([page, tag = tagName_,
-        shown = page == 0 ? ListSection() : itemArray()](const ListLoader::Reply& reply) {
-    base::shared<ZelvarSDK>()->searchImageByFeature(
-        tag, page, [=](ZelvarFileList files, bool finished, uint32_t, platform::Error error) {
-          reply({.hasMore = !finished && !files.isEmpty(), .error = error},
-                [=] { return photos::groupByDayAndPlace(joined(shown, files)); });
-        });
-  });
+void ZVCloudPhotosViewController::loadTagPages(int first, int count) {
+  pageCountAfterLoad_ = count;
+  load(std::bind_front(&searchPages, tagName_, first, count,
+                       first == 0 ? ListSection() : itemArray()));
 }

@@ -14,13 +14,13 @@ class ZVCloudPhotosViewController final : public PhotoGridViewController {
   void endLoadData(bool hasMore, const platform::Error& error) override;
 
  private:
-  CloudLists shownLists() const override;
   void showPlace();
-  void loadTagPage(int page);
+  /// From page `first` on, until so many are there.
+  void loadTagPages(int first, int count);
 
   const route::Photos::Source sourceType_;
   const QString tagName_;
-  int pageIndex_ = 0;  // of the next page
-  std::optional<int> loadingPage_;
+  int pageCount_ = 0;
+  int pageCountAfterLoad_ = 0;
   platform::Observer observer_{this};
 };

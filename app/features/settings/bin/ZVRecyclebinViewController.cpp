@@ -26,7 +26,6 @@ using BatchResult = ZVRecycleBinManager::BatchResult;
 namespace {
 
 constexpr int64_t kPageSize = 100;
-constexpr double kReloadSeconds = 0.5;
 
 /// "3个文件和文件夹"
 QString countText(size_t dirs, size_t all) {
@@ -66,30 +65,24 @@ void ZVRecyclebinViewController::viewDidLoad() {
 
 void ZVRecyclebinViewController::beginLoadData(bool refresh) {
   ZVBaseTypeViewController::beginLoadData(refresh);
-  if (refresh) {
-    dropRequest();
-    offset_ = 0;
-  }
-  loadFrom(offset_);
+  if (refresh) isRequestingList_ = false;  // the answer is dropped
+  loadFrom(refresh ? 0 : offset_);
 }
 
+/// From the beginning, as many as are listed, so that whoever reads further down keeps the place.
 void ZVRecyclebinViewController::loadFrom(int64_t position) {
   if (std::exchange(isRequestingList_, true)) return;
-  reloadTimer_.cancel();
   if (!titleLoadingView()->isAnimating()) titleLoadingView()->startAnimating();
   const auto answered = [=, this, request = ++request_](const ZelvarItemList& items, bool isLast,
                                                         const Error& error) {
     if (request != request_) return;
     isRequestingList_ = false;
-    error ? didFailToLoad(error) : didReceivePage(position, items, isLast);
+    error ? didFailToLoad(error) : didReceivePage(position, items, isLast || items.isEmpty());
   };
+  const auto listed = static_cast<int64_t>(itemCount());
   ZVRecycleBinManager::requestRecycleListByOffSet(
-      position, kPageSize, viewOrder_ == BinOrder::expiryTime, weakly(answered));
-}
-
-void ZVRecyclebinViewController::dropRequest() {
-  ++request_;
-  isRequestingList_ = false;
+      position, position == 0 ? std::max(listed, kPageSize) : kPageSize,
+      viewOrder_ == BinOrder::expiryTime, weakly(answered));
 }
 
 void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarItemList& items,
@@ -100,15 +93,15 @@ void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarIt
   if (position != 0) listed.addAll(itemArray());
   const size_t before = listed.size();
   listed.addAll({items.begin(), items.end()});
-  setSectionArray(listed.isEmpty() ? ListSections() : ListSections{listed.items()});
-  selectOnlyListed();
+  ListSections sections;
+  if (!listed.isEmpty()) sections.push_back(listed.items());
 
-  ++pagesReceived_;
-  offset_ = isLast ? position : position + kPageSize;
+  offset_ = isLast ? position : position + items.size();
   if (isLast || (listed.size() > before && !awaitsAll_)) {
-    endLoadData(!isLast, {});
+    showSections(std::move(sections), {}, !isLast);
     return endSelectingAll(true);
   }
+  setSectionArray(sections);
   loadFrom(offset_);
   reloadThumbData();
 }
@@ -129,7 +122,7 @@ void ZVRecyclebinViewController::checkAllAction(ui::BarItem& sender) {
   }
   awaitsAll_ = true;
   loadingTip_.show();
-  loadFrom(offset_);
+  startLoad(false);
 }
 
 void ZVRecyclebinViewController::endSelectingAll(bool selects) {
@@ -203,9 +196,8 @@ void ZVRecyclebinViewController::confirm(Action action, const ZelvarItemList& it
 }
 
 void ZVRecyclebinViewController::perform(Action action, const ZelvarItemList& items) {
-  const auto finish = weakly([this, action, pages = pagesReceived_](const BatchResult& result) {
-    didFinish(action, result, pages);
-  });
+  const auto finish =
+      weakly([this, action](const BatchResult& result) { didFinish(action, result); });
   const auto dirs = actions::itemsOf<ZelvarDir>(items);
   const auto files = actions::itemsOf<ZelvarFile>(items);
   if (action == Action::erase) {
@@ -216,31 +208,17 @@ void ZVRecyclebinViewController::perform(Action action, const ZelvarItemList& it
   if (isEditing()) setEditing(false, true);
 }
 
-void ZVRecyclebinViewController::didFinish(Action action, const BatchResult& result,
-                                           uint64_t pagesAtStart) {
+void ZVRecyclebinViewController::didFinish(Action action, const BatchResult& result) {
   if (const Error& error = result.error) {
     const QString fallback = action == Action::erase ? "删除失败(%1)%2" : "还原失败(%1)%2";
     ZVMessageTip::tip(cloudErrorDesc(error, fallback.arg(error.code).arg(error.text)));
-    if (ZelvarErrorMessage::isUnanswered(error)) return startLoad(true);  // it may have been done
   } else if (action == Action::restore) {
     ZVMessageTip::tip(result.goneCount == 0
                           ? "已经还原到根目录下"
                           : QString("%1个项目已不在回收站中").arg(result.goneCount));
   }
-
-  // Records have moved up at the service. A page that came meanwhile may have left some out, and
-  // the list then begins anew.
-  const int64_t done = result.dirkeys.size() + result.fileIds.size();
-  if (done == 0) return;
-  offset_ = pagesReceived_ == pagesAtStart ? std::max<int64_t>(offset_ - done, 0) : 0;
-  dropRequest();
   const ItemSet gone = listedItems(result);
   selectedSet().removeAll(gone.items());
-  if (offset_ > 0) {
-    loadFrom(offset_);
-  } else {
-    reloadTimer_.once(kReloadSeconds, [this] { loadFrom(0); });
-  }
   deleteItemInSet(gone, true);
 }
 
@@ -321,7 +299,7 @@ QString ZVRecyclebinViewController::footerViewText() const {
 }
 
 ZVEmptyView::Ptr ZVRecyclebinViewController::makeEmptyView() {
-  if (isRequestingList_ || reloadTimer_.isActive()) return nullptr;
+  if (isRequestingList_ || hasMore()) return nullptr;
   return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_trash"), "回收站为空",
                                          "删除的文件会在这里保留一段时间");
 }

@@ -26,8 +26,8 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
 
  private:
   // Loading
+  CloudLists shownLists() const override { return {.kinds = CloudLists::recycleBin}; }
   void loadFrom(int64_t position);
-  void dropRequest();
   void didReceivePage(int64_t position, const ZelvarItemList& items, bool isLast);
   void didFailToLoad(const platform::Error& error);
   void endSelectingAll(bool selects);
@@ -42,8 +42,7 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   enum class Action { restore, erase };
   void confirm(Action action, const ZelvarItemList& items);
   void perform(Action action, const ZelvarItemList& items);
-  void didFinish(Action action, const ZVRecycleBinManager::BatchResult& result,
-                 uint64_t pagesAtStart);
+  void didFinish(Action action, const ZVRecycleBinManager::BatchResult& result);
   ItemSet listedItems(const ZVRecycleBinManager::BatchResult& result) const;
 
   bool offersSelectAll() const override { return true; }
@@ -61,7 +60,6 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   BinOrder viewOrder_;
   /// Where the next page begins at the service. After the last page it stays at that page's start.
   int64_t offset_ = 0;
-  uint64_t pagesReceived_ = 0;
   bool isRequestingList_ = false;
   /// The remaining pages are being loaded, to be selected with the rest.
   bool awaitsAll_ = false;
@@ -69,5 +67,4 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   uint64_t request_ = 0;  // answers to earlier requests are dropped
   std::shared_ptr<ZVTitleChouseView> chooser_;
   std::shared_ptr<ui::BarItem> restoreItem_;
-  platform::Timer reloadTimer_;
 };

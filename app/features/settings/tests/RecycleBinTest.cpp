@@ -165,7 +165,7 @@ TEST_F(RecycleBin, PagesInAndRefillsAfterARestoreWithoutGapsOrRepeats) {
   driver.waitFor("已经还原到根目录下");
   rest();
   EXPECT_EQ(cloudListing(world), "227.txt 228.txt 229.txt");
-  EXPECT_EQ(listed(), namesDown(226, 30));
+  EXPECT_EQ(listed(), namesDown(226, 127));
 
   for (int drag = 0; drag < 60 && !driver.sees("227个文件"); ++drag) {
     driver.drag({180, 600}, {180, 100}, 0.1);

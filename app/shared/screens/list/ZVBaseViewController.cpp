@@ -56,12 +56,12 @@ void ZVBaseViewController::viewDidLayoutSubviews() {
 
 void ZVBaseViewController::viewWillAppear(bool animated) {
   ZVCollectionViewController::viewWillAppear(animated);
-  if (hasLoadFailed() && !isEditing()) shouldRefreshAfterViewAppear = true;
-  refreshIfPostponed();
   const auto askUnlessLoading = [this] {
     if (!isLoading()) ask();
   };
   everyMinute_.repeat(kNewsSeconds, askUnlessLoading, platform::Timer::First::atOnce);
+  // Whoever comes here asks for what has failed, and is told if it fails again.
+  hasLoadFailed() && !isEditing() ? startLoad(isRefresh_) : refreshIfPostponed();
 }
 
 void ZVBaseViewController::viewWillDisappear(bool animated) {
@@ -80,14 +80,16 @@ void ZVBaseViewController::reloadThumbData() {
 void ZVBaseViewController::beginLoadData(bool refresh) {
   ZVCollectionViewController::beginLoadData(refresh);
   if (tellsFailure_) closeEmptyView();
-  isAnswered_ = false;
-  isAskedFor_ = !isFollowing_;
+  isAskedFor_ = true;
+  isRefresh_ = refresh;
 }
 
 void ZVBaseViewController::endLoadData(bool hasMore, const platform::Error& error) {
   ZVCollectionViewController::endLoadData(hasMore, error);
-  if (error && everyMinute_.isActive()) afterFailure_.once(kAfterFailureSeconds, [this] { ask(); });
-  if (shouldRefreshAfterViewAppear) base::postToMain(weakly([this] { refreshWhenShown(); }));
+  if (error && isLookedAt()) afterFailure_.once(kAfterFailureSeconds, [this] { ask(); });
+  if (!shouldRefreshAfterViewAppear) return;
+  // Often what this load has brought itself: there is no hurry, and a stream of changes never ends.
+  atRest_.once(kPauseSeconds, [this] { refreshIfPostponed(); });
 }
 
 void ZVBaseViewController::tellFailure(const platform::Error& error, const QString& fallback) {
@@ -166,16 +168,13 @@ void ZVBaseViewController::setEditing(bool editing, bool animated, ui::Finished 
 
 void ZVBaseViewController::observeLists() {
   observer_.observe(kListsChangedNotification, [this](const platform::Notification& note) {
-    const bool bringsLoadTheChange = isLoading() && !isAnswered_;
-    if (!bringsLoadTheChange && note.object.as<CloudLists>()->overlap(shownLists())) {
-      listsDidChange();
-    }
+    if (note.object.as<CloudLists>()->overlap(shownLists())) refreshWhenShown();
   });
   observer_.observe(kCloudChangedNotification, [this](const auto&) {
-    if (everyMinute_.isActive()) ask();
+    if (isLookedAt()) ask();
   });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
-    if (!CloudNetworkUtils::isNetworkEnable() || !everyMinute_.isActive()) return;
+    if (!CloudNetworkUtils::isNetworkEnable() || !isLookedAt()) return;
     hasLoadFailed() ? loadAgain() : ask();
   });
   // What this phone has deleted goes at once, also from below a preview that turns to the next
@@ -195,7 +194,7 @@ void ZVBaseViewController::ask() {
     return;
   }
   pause_.once(kPauseSeconds, [this] {
-    if (std::exchange(asksAgain_, false) && everyMinute_.isActive()) ask();
+    if (std::exchange(asksAgain_, false) && isLookedAt()) ask();
   });
   askForNews(platform::onMain(weakly([this](const platform::Error& error) {
     if (!error && hasLoadFailed()) loadAgain();
@@ -209,31 +208,32 @@ void ZVBaseViewController::askForNews(ZelvarSDK::StatusBlock answered) {
   });
 }
 
-/// A list that has its first pages goes on with the next one.
+/// What has failed: the list, or its next page.
 void ZVBaseViewController::loadAgain() {
-  const bool lacksNextPage = hasData() && hasMore() && view()->window();
-  lacksNextPage ? startLoad(false) : refreshWhenShown();
+  isRefresh_ ? refreshWhenShown() : loadUnasked(false);
+}
+
+/// Nothing turns meanwhile: a list that follows the cloud would seem to be always busy.
+void ZVBaseViewController::loadUnasked(bool refresh) {
+  startLoad(refresh);
+  isAskedFor_ = false;
+  if (auto* spinner = titleLoadingView()) spinner->stopAnimating();
 }
 
 void ZVBaseViewController::refreshWhenShown() {
   shouldRefreshAfterViewAppear = true;
-  const bool isShown = isViewLoaded() && view()->window();
-  if (!isShown || isEditing() || isLoading()) return;
-  isAskedFor_ = false;
-  whenAtRest([this] {
-    isFollowing_ = true;
-    refreshIfPostponed();
-    isFollowing_ = false;
-  });
+  refreshIfPostponed();
 }
 
 void ZVBaseViewController::refreshIfPostponed() {
-  if (std::exchange(shouldRefreshAfterViewAppear, false)) startLoad(true);
+  if (!shouldRefreshAfterViewAppear || !isLookedAt() || isEditing() || isLoading()) return;
+  if (!isAtRest()) return atRest_.once(kRestSeconds, [this] { refreshIfPostponed(); });
+  shouldRefreshAfterViewAppear = false;
+  follow();
 }
 
 // --- The finger ---
 
-/// It holds no row that a reload would take away from under it, and moves nothing.
 bool ZVBaseViewController::isAtRest() const {
   ui::CollectionView& list = *collectionView();
   return list.pan().fingers() == 0 && !list.isDragging() && !list.isDecelerating();
@@ -241,9 +241,41 @@ bool ZVBaseViewController::isAtRest() const {
 
 void ZVBaseViewController::whenAtRest(std::function<void()> step) {
   atRest_.cancel();
-  if (isAskedFor_ || !collectionView() || isAtRest()) return step();
+  if ((isAskedFor_ && isLoading()) || !collectionView() || isAtRest()) return step();
   atRest_.once(kRestSeconds,
                [this, step = std::move(step)]() mutable { whenAtRest(std::move(step)); });
+}
+
+void ZVBaseViewController::keepPlace(const std::function<void()>& change) {
+  const auto list = collectionView();
+  if (!list || list->isDragging() || list->isDecelerating()) return change();
+  const double top = topIndent - list->inset().top();
+  if (list->offset().y() < top + 1) return change();
+  list->layoutNow();  // the change before this one may have left it without cells
+  const QPointF offset = list->offset();
+  ItemSet seen;
+  std::vector<double> tops;
+  for (const ui::IndexPath& path : list->visiblePaths()) {
+    if (seen.add(itemAt(path))) tops.push_back(list->frameOf(path).top());
+  }
+  change();
+  const ListSection items = seen.items();
+  std::vector<double> ways;
+  for (int section = 0; section < std::ssize(sectionArray()); ++section) {
+    for (int item = 0; item < std::ssize(sectionArray()[section]); ++item) {
+      const ListItem& entry = sectionArray()[section][item];
+      if (!seen.contains(entry)) continue;
+      const auto place = std::ranges::find(items, entry) - items.begin();
+      ways.push_back(list->frameOf({section, item}).top() - tops[place]);
+    }
+  }
+  if (ways.empty()) return;
+  // Most of them tell: a file that was just renamed may have gone far away.
+  const auto way = ways.begin() + std::ssize(ways) / 2;
+  std::ranges::nth_element(ways, way);
+  const double end = list->largestOffset().y();
+  if (*way == 0 || end < top) return;
+  list->setOffset({offset.x(), std::clamp(offset.y() + *way, top, end)});
 }
 
 void ZVBaseViewController::removeWithRemoveObjects(const ListSection& items) {

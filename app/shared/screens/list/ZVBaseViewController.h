@@ -53,13 +53,16 @@ class ZVBaseViewController : public ZVCollectionViewController {
   virtual CloudLists shownLists() const { return {}; }
   /// For lists that ZelvarSDK::refresh() can't find by their names alone.
   virtual void askForNews(ZelvarSDK::StatusBlock answered);
-  /// One of the lists has changed.
-  virtual void listsDidChange() { refreshWhenShown(); }
-  /// The running load has had its last answer, which knows nothing of what changes from now on.
-  void didReceiveLastAnswer() { isAnswered_ = true; }
+  /// Loads again what has changed: the list is shown, at rest, and nothing in it is selected.
+  virtual void follow() { loadUnasked(true); }
+  /// No finger holds or moves the list, so rows may come and go.
+  virtual bool isAtRest() const;
   /// Shows what a load has brought: at once if the user has asked for it, else not under the
   /// finger. A later call takes the place of one that waits.
   void whenAtRest(std::function<void()> show);
+  /// Changes the sections. What is being read stays where it is, whatever comes or goes above it;
+  /// a list that rests at its top shows what is new there.
+  void keepPlace(const std::function<void()>& change);
   /// Says why a load has failed that the user has asked for, while the page is the one in front.
   /// Else it would seem to be about what the user did last.
   void tellFailure(const platform::Error& error, const QString& fallback);
@@ -67,9 +70,9 @@ class ZVBaseViewController : public ZVCollectionViewController {
   virtual bool offersSelectAll() const { return false; }
   /// Called whenever the list has become empty, unless it could not be read; null shows nothing.
   virtual ZVEmptyView::Ptr makeEmptyView() { return nullptr; }
-  /// Loads anew: now, or once the list is shown, at rest, and nothing in it is being selected.
+  /// Calls follow(): now, or once that may be.
   void refreshWhenShown();
-  /// Loads anew if that was put off.
+  /// The same, if refreshWhenShown() has been put off.
   void refreshIfPostponed();
 
   /// Read when the view is made.
@@ -80,15 +83,16 @@ class ZVBaseViewController : public ZVCollectionViewController {
   void observeLists();
   void ask();
   void loadAgain();
-  bool isAtRest() const;
+  void loadUnasked(bool refresh);
+  /// The page is in front.
+  bool isLookedAt() const { return everyMinute_.isActive(); }
 
   ZVEmptyView::Ptr emptyView_;
   bool tellsFailure_ = false;
   std::shared_ptr<ui::BarItem> checkAllItem_;
   std::shared_ptr<NoticeBar> noticeBar_;
-  bool isFollowing_ = false;  // while it starts a load that nobody has asked for
-  bool isAskedFor_ = false;   // the running load, by the user
-  bool isAnswered_ = false;
+  bool isAskedFor_ = false;  // the newest load, by the user
+  bool isRefresh_ = false;   // the newest load, else it brings the next page
   bool asksAgain_ = false;
   platform::Timer everyMinute_;
   platform::Timer afterFailure_;

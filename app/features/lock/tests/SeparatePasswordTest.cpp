@@ -221,16 +221,15 @@ TEST_F(SeparatePasswordTest, OnlyAVerdictOfTheServiceCountsAsWrong) {
 }
 
 TEST_F(SeparatePasswordTest, AChangeCountsWhenOnlyItsAnswerIsLost) {
-  // As often as one request is sent.
   const auto loseAnswerTo = [&](const char* command) {
-    faults().add({.kind = Fault::Kind::never, .times = 2, .command = command});
+    faults().add({.kind = Fault::Kind::never, .command = command});
   };
   openList();
   tap("独立密码");
   enterTwice("secret", "secret");
   loseAnswerTo("11002");
   tap("确定");
-  driver.waitFor("独立密码开启成功", 90);
+  driver.waitFor("独立密码开启成功", 60);
 
   open("修改独立密码");
   enter("secret");
@@ -239,7 +238,7 @@ TEST_F(SeparatePasswordTest, AChangeCountsWhenOnlyItsAnswerIsLost) {
   enterTwice("second", "second");
   loseAnswerTo("11004");
   tap("确定");
-  driver.waitFor("独立密码修改成功", 90);
+  driver.waitFor("独立密码修改成功", 60);
 
   open("关闭独立密码");
   enter("second");

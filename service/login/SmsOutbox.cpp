@@ -8,10 +8,11 @@ namespace service {
 namespace {
 
 constexpr int kMostGuesses = 5;
-constexpr size_t kMostInAnHour = 10;
+/// With five guesses for each it takes fifty years to try all codes.
+constexpr size_t kMostInADay = 10;
 /// Anybody may ask for a message to any number.
 constexpr size_t kMostPhones = 1000;
-constexpr int64_t kHourMs = 3'600'000;
+constexpr int64_t kDayMs = 24 * 3'600'000;
 /// What clients are told to wait before they offer to send another.
 constexpr uint16_t kSecondsBetween = 60;
 constexpr size_t kLargestOutbox = 64 << 10;
@@ -66,17 +67,17 @@ void SmsOutbox::describe(BoundPhone& record, const QString& phone) {
 
 uint16_t SmsOutbox::messagesLeft(const QString& phone) {
   if (phone.isEmpty()) return 0;
-  const int64_t hourAgo = base::clock().monotonicMs() - kHourMs;
+  const int64_t dayAgo = base::clock().monotonicMs() - kDayMs;
   if (sent_.size() >= kMostPhones && !sent_.contains(phone)) {
     std::erase_if(sent_, [&](const auto& each) {
       const std::deque<int64_t>& times = each.second.timesMs;
-      return times.empty() || times.back() <= hourAgo;
+      return times.empty() || times.back() <= dayAgo;
     });
     if (sent_.size() >= kMostPhones) return 0;
   }
   std::deque<int64_t>& times = sent_[phone].timesMs;
-  while (!times.empty() && times.front() <= hourAgo) times.pop_front();
-  return static_cast<uint16_t>(kMostInAnHour - times.size());
+  while (!times.empty() && times.front() <= dayAgo) times.pop_front();
+  return static_cast<uint16_t>(kMostInADay - times.size());
 }
 
 }  // namespace service

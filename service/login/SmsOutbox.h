@@ -37,7 +37,7 @@ class SmsOutbox {
  public:
   explicit SmsOutbox(std::filesystem::path file) : file_(std::move(file)) {}
 
-  /// False for no phone, and for one that has had too many in the last hour.
+  /// False for no phone, and for one that has had too many in the last day.
   bool send(SmsCode& code);
   /// Null when nothing has gone to the phone since the start.
   QString lastCode(const QString& phone) const;

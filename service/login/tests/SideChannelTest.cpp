@@ -105,10 +105,10 @@ TEST_F(SideChannelServiceTest, AProvenPhoneMakesAnAccountThatLogsIn) {
   EXPECT_EQ(name.cReplayCode, 2);
 }
 
-TEST_F(SideChannelServiceTest, APhoneGetsTenMessagesAnHour) {
+TEST_F(SideChannelServiceTest, APhoneGetsTenMessagesADay) {
   for (int i = 0; i < 10; ++i) ASSERT_EQ(submitPhone(kNewPhone).cReplayCode, 0);
   EXPECT_EQ(submitPhone(kNewPhone).cReplayCode, 16);
-  world.machine.runFor(1h);
+  world.machine.runFor(24h);
   EXPECT_EQ(submitPhone(kNewPhone).cReplayCode, 0);
 }
 
@@ -126,7 +126,7 @@ TEST_F(SideChannelServiceTest, MessagesToEndlessNumbersHaveAnEnd) {
   for (int i = 0; i < 1000; ++i) ASSERT_TRUE(sendTo(10'000 + i));
   EXPECT_FALSE(sendTo(20'000));
   EXPECT_TRUE(sendTo(10'000));
-  world.machine.runFor(1h);
+  world.machine.runFor(24h);
   EXPECT_TRUE(sendTo(20'000));
 }
 

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <iterator>
 #include <ranges>
+#include <set>
 
 #include "base/Digest.h"
 #include "base/Files.h"
@@ -623,7 +624,28 @@ void AccessServer::listen(const std::shared_ptr<AccessClient>& client, const Qel
   listeners_.push_back(client);
 }
 
+/// A new password ends logins without a word to their connections.
+void AccessServer::leaveEndedLogins(uint64_t user) {
+  std::set<std::string> tickets;
+  {
+    std::lock_guard lock(mutex_);
+    for (const auto& each : listeners_) {
+      const auto client = each.lock();
+      if (client && client->user == user) tickets.insert(client->pushHead.ticket);
+    }
+  }
+  std::erase_if(tickets, [this](const auto& ticket) {
+    return tickets_.open(TicketKind::b2, ticket).has_value();
+  });
+  std::lock_guard lock(mutex_);
+  std::erase_if(listeners_, [&](const auto& each) {
+    const auto client = each.lock();
+    return !client || tickets.contains(client->pushHead.ticket);
+  });
+}
+
 void AccessServer::push(uint64_t user, const std::string& tag, const std::string& data) {
+  leaveEndedLogins(user);
   std::lock_guard lock(mutex_);
   Pushes& pushes = pushes_[user];
   pushes.lastTime =
@@ -635,7 +657,6 @@ void AccessServer::push(uint64_t user, const std::string& tag, const std::string
   std::erase_if(pushes.waiting,
                 [&](const auto& each) { return each.tag == tag && each.data == data; });
   pushes.waiting.push_back(message);
-  std::erase_if(listeners_, [](const auto& each) { return each.expired(); });
   for (const auto& each : listeners_) {
     const auto client = each.lock();
     if (!client || client->user != user) continue;

@@ -159,6 +159,7 @@ class AccessServer {
   /// The client hears pushes for the ticket's holder from now on.
   void listen(const std::shared_ptr<AccessClient>& client, const QelPacketHead& head,
               const std::string& key, const TicketLogin& login);
+  void leaveEndedLogins(uint64_t user);
   /// What the phone has not acknowledged yet.
   std::string waitingPushes(uint64_t user, const std::string& phone) const;
 

@@ -588,6 +588,18 @@ TEST_F(AccessServerTest, ALogoffUnderAnExpiredTicketSilencesAllConnectionsOfTheL
   EXPECT_EQ(news, 1);
 }
 
+TEST_F(AccessServerTest, ANewPasswordSilencesTheConnectionsOfEarlierLogins) {
+  signIn();
+  int news = 0;
+  const auto connection = std::make_shared<AccessClient>();
+  connection->push = [&](const std::string&) { ++news; };
+  access.answer(connection, pack(accountRequest(), QelEncryptTypeB2));
+  access.push(kUser, "news", "one");
+  cloud.endLogins(kUser);
+  access.push(kUser, "news", "two");
+  EXPECT_EQ(news, 1);
+}
+
 TEST_F(AccessServerTest, ACodeSignsInOnceAndALogoffEndsTheTicket) {
   QelCmdGetUidByBusiIdReq uid;
   uid.busiId = access.authorise(kUser);

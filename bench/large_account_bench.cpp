@@ -211,7 +211,6 @@ int runPhone(int argc, char** argv) {
 
 /// Before the cloud starts, which brings each change to the disk.
 void fillCloud(const std::filesystem::path& folder, const std::vector<std::string>& pictures) {
-  std::filesystem::create_directories(folder);
   service::Cloud cloud(folder);
   service::CloudCaller user(cloud, kUser);
   for (int number = 0; number < kFolders; ++number) {
@@ -251,7 +250,7 @@ void startPhone(const QStringList& arguments) {
 
 int main(int argc, char** argv) {
   if (argc > 1) return runPhone(argc, argv);
-  const QCoreApplication application(argc, argv);
+  const QGuiApplication application(argc, argv);  // the cloud draws avatars
   const base::testing::TempFolder folder;
   const QString path = QString::fromStdString(folder.path());
   std::vector<std::string> pictures;
@@ -260,10 +259,14 @@ int main(int argc, char** argv) {
     motif.taken = {};  // so that each file's own time counts
     pictures.push_back(motif.jpeg());
   }
+  // The contents first: a cloud that starts without them takes the files for lost.
+  {
+    service::HomeCloud home(folder / "cloud");
+    for (const std::string& picture : pictures) home.content().add(picture);
+    home.content().add(kText);
+  }
   fillCloud(folder / "cloud", pictures);
   service::HomeCloud home(folder / "cloud");
-  for (const std::string& picture : pictures) home.content().add(picture);
-  home.content().add(kText);
   platform::setRootFolder(path + "/phone");
   fillCameraRoll(platform::photosFolder().toStdString(), pictures);
   startPhone({path, QString::fromStdString(home.access().authorise(kUser))});

@@ -96,7 +96,6 @@ int runPhone(int argc, char** argv) {
 
 /// Before the cloud starts, which brings each change to the disk.
 void fillCloud(const std::filesystem::path& folder) {
-  std::filesystem::create_directories(folder);
   service::Cloud cloud(folder);
   service::CloudCaller user(cloud, kUser);
   for (int number = 0; number < kFolders; ++number) {
@@ -122,15 +121,16 @@ double secondsUntil(const QByteArray& line, const QString& program, const QStrin
 
 int main(int argc, char** argv) {
   if (argc > 1) return runPhone(argc, argv);
-  const QCoreApplication application(argc, argv);
+  const QGuiApplication application(argc, argv);  // the cloud draws avatars
   const QString self = QCoreApplication::applicationFilePath();
   const QString bare = QCoreApplication::applicationDirPath() + "/bare_window_bench";
   const base::testing::TempFolder folder;
   const QString path = QString::fromStdString(folder.path());
 
+  // The contents first: a cloud that starts without them takes the files for lost.
+  service::HomeCloud(folder / "cloud").content().add("picture");
   fillCloud(folder / "cloud");
   service::HomeCloud home(folder / "cloud");
-  home.content().add("picture");
   secondsUntil("cached", self, {path, QString::fromStdString(home.access().authorise(kUser))});
 
   double ours = 1e9;

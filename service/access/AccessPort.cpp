@@ -1,5 +1,7 @@
 #include "service/access/AccessPort.h"
 
+#include <condition_variable>
+
 #include "base/Bytes.h"
 #include "base/Executor.h"
 #include "base/Wait.h"
@@ -30,59 +32,57 @@ class Line : public std::enable_shared_from_this<Line> {
 
   /// Waits for the client to read, and gives it up when it doesn't.
   void send(std::string_view bytes) {
-    std::lock_guard lock(mutex_);
-    write(bytes);
-    sendNextPushes();
+    std::unique_lock lock(mutex_);
+    awaitTurn(lock);
+    write(lock, bytes, kLongestStallMs);
+    sendPushes(lock);
   }
 
   /// Returns at once: a client that reads nothing must not hold up whoever has news for it.
   void push(std::string bytes) {
-    std::lock_guard lock(pushMutex_);
+    std::lock_guard lock(mutex_);
     next_ = std::move(bytes);
-    if (std::exchange(isPushing_, true)) return;
-    base::globalExecutor()->post([line = shared_from_this()] { line->sendPushes(); });
+    if (isWriting_) return;  // whoever writes sends it next
+    base::globalExecutor()->post([line = shared_from_this()] {
+      std::unique_lock lock(line->mutex_);
+      if (!line->isWriting_) line->sendPushes(lock);
+    });
   }
 
   void end() {
-    std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_);
+    awaitTurn(lock);
     connection_ = nullptr;
   }
 
  private:
-  void sendPushes() {
-    const std::unique_lock lock(mutex_, base::Millis(kLongestPushMs));
-    if (lock) return sendNextPushes();
-    // Behind the response that the client is reading.
-    std::lock_guard pushLock(pushMutex_);
-    isPushing_ = false;
+  void awaitTurn(std::unique_lock<std::mutex>& lock) {
+    hasWritten_.wait(lock, [&] { return !isWriting_; });
   }
 
-  // Call these with the lock.
-
-  void sendNextPushes() {
-    while (const std::optional<std::string> bytes = takeNext()) {
-      if (!connection_) return;
-      connection_->setWriteTimeout(kLongestPushMs);
-      write(*bytes);
-      connection_->setWriteTimeout(kLongestStallMs);
+  void sendPushes(std::unique_lock<std::mutex>& lock) {
+    while (const auto bytes = std::exchange(next_, std::nullopt)) {
+      write(lock, *bytes, kLongestPushMs);
     }
   }
 
-  void write(std::string_view bytes) {
-    if (connection_ && !connection_->write(bytes)) connection_->shutdown();
+  /// Gives the lock back while the client reads.
+  void write(std::unique_lock<std::mutex>& lock, std::string_view bytes, int longestMs) {
+    if (!connection_) return;
+    isWriting_ = true;
+    lock.unlock();
+    connection_->setWriteTimeout(longestMs);
+    if (!connection_->write(bytes)) connection_->shutdown();
+    lock.lock();
+    isWriting_ = false;
+    hasWritten_.notify_all();
   }
 
-  std::optional<std::string> takeNext() {
-    std::lock_guard lock(pushMutex_);
-    isPushing_ = next_.has_value();
-    return std::exchange(next_, std::nullopt);
-  }
-
-  std::timed_mutex mutex_;
+  std::mutex mutex_;
+  std::condition_variable hasWritten_;
   base::Connection* connection_;
-  std::mutex pushMutex_;
   std::optional<std::string> next_;
-  bool isPushing_ = false;
+  bool isWriting_ = false;
 };
 
 }  // namespace

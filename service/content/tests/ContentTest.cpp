@@ -5,6 +5,7 @@
 
 #include <QBuffer>
 #include <QImage>
+#include <atomic>
 #include <fstream>
 #include <future>
 #include <thread>
@@ -397,7 +398,7 @@ TEST_F(ContentTest, TellsAnUploadThatWasAnnouncedByTheBeginningOfItsRequest) {
   const std::string session = byhand::announce(content, film_, key);
   const std::string secret = session.substr(session.find("ukeyid") + 10, 32);
 
-  bool isExpected = false;
+  std::atomic<bool> isExpected = false;
   const base::ArrivingBytes room(1 << 20);
   const base::LoopbackServer server([&](base::Connection& peer) {
     base::readHttpRequest(peer, [&](const base::HttpRequest& head, size_t) {
@@ -411,7 +412,7 @@ TEST_F(ContentTest, TellsAnUploadThatWasAnnouncedByTheBeginningOfItsRequest) {
     line->write("POST " + request.target + " HTTP/1.1\r\nContent-Length: " +
                 std::to_string(request.body.size()) + "\r\n\r\n" + request.body);
     line->peek(1);  // until it ends
-    return isExpected;
+    return isExpected.load();
   };
   const std::string list = "method=createfile&uin=7&filesize=1500000&filesha=";
   EXPECT_TRUE(expects(list + base::toHex(base::sha1(film_)), ""));

@@ -17,7 +17,8 @@ constexpr auto kListStyle = R"(<style>
 .items { padding: 0 } .items small { flex: none }
 .items li { display: flex; gap: 1em; justify-content: space-between; align-items: baseline;
             padding: .7em 0; border-top: 1px solid #e5e5e5 }
-.items button { width: auto; color: #e64340; background: #f4f5f7; white-space: nowrap }
+.items button { width: auto; height: auto; margin: 0; padding: .5em .8em; color: #e64340;
+                background: #f4f5f7; white-space: nowrap }
 </style>
 )";
 constexpr auto kPolicy = "default-src 'none'; style-src 'unsafe-inline'; img-src * data:";

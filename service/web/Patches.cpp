@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 #include <set>
 
+#include "base/Clock.h"
 #include "base/Files.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
@@ -72,8 +73,9 @@ base::HttpResponse check(const Web::Context& context, const base::HttpRequest& r
   const int64_t installed = numberIn(request.query("hver"));
   const int64_t withdrawn = shelf.withdrawnVersion();
   const int64_t newest = shelf.newestVersion();
-  QJsonObject answer{
-      {"r", 0}, {"type", 0}, {"expire", int{installed > 0 && installed <= withdrawn}}};
+  // Phones may have a later one than the cloud knows, when an older copy of it was put back.
+  const bool isExpired = installed > 0 && withdrawn > 0 && std::min(installed, newest) <= withdrawn;
+  QJsonObject answer{{"r", 0}, {"type", 0}, {"expire", int{isExpired}}};
   if (newest > std::max(installed, withdrawn)) {
     answer["type"] = 1;
     answer["version"] = qint64{newest};
@@ -120,7 +122,7 @@ void PatchShelf::describeKey(base::Deployment& deployment, const SigningKey& key
 int64_t PatchShelf::publish(const fs::path& scripts, const SigningKey& key) const {
   const std::set<fs::path> found = filesIn(scripts, ".js");
   if (found.empty()) throw std::runtime_error("there are no scripts in " + scripts.string());
-  const int64_t version = std::max(newestVersion(), withdrawnVersion()) + 1;
+  const int64_t version = nextVersion();
   const std::string package = patch::signPackage(makeArchive(found, version), version, key);
   if (package.size() > patch::kMaxPackageSize) throw std::runtime_error("the package is too large");
   write(packagePath(version), package);
@@ -128,7 +130,13 @@ int64_t PatchShelf::publish(const fs::path& scripts, const SigningKey& key) cons
 }
 
 void PatchShelf::withdraw() const {
-  write(folder_ / "withdrawn", std::to_string(std::max(newestVersion(), withdrawnVersion())));
+  write(folder_ / "withdrawn", std::to_string(nextVersion()));
+}
+
+/// The time, so that none comes back that phones know from before an older copy of the cloud was
+/// put back.
+int64_t PatchShelf::nextVersion() const {
+  return std::max({newestVersion() + 1, withdrawnVersion() + 1, base::clock().wallMs() / 1000});
 }
 
 int64_t PatchShelf::newestVersion() const {

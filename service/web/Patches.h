@@ -20,7 +20,7 @@ class PatchShelf {
   /// Signs the *.js files of the folder as the next version, which it gives. They run in the order
   /// of their names; *.once.js only at the first start with this version.
   int64_t publish(const std::filesystem::path& scripts, const platform::SigningKey& key) const;
-  /// Phones remove every version published so far.
+  /// Phones remove whatever version they have.
   void withdraw() const;
 
   /// Both 0 when there is none.
@@ -29,6 +29,8 @@ class PatchShelf {
   std::filesystem::path packagePath(int64_t version) const;
 
  private:
+  int64_t nextVersion() const;
+
   const std::filesystem::path folder_;
 };
 

@@ -40,7 +40,7 @@ void writeFiles(const std::filesystem::path& folder, const Files& files) {
 }
 
 /// A package's archive whose list has these names and types.
-std::string archive(int version, const QList<std::pair<QString, int>>& list, Files files) {
+std::string archive(int64_t version, const QList<std::pair<QString, int>>& list, Files files) {
   QVariantList entries;
   for (const auto& [name, type] : list) entries.append(QVariantMap{{"name", name}, {"type", type}});
   files["patch.plist"] = platform::PropertyList::write(entries).toStdString();
@@ -59,13 +59,13 @@ std::string archive(int version, const QList<std::pair<QString, int>>& list, Fil
 /// The whole app with its real screens, and the key of its cloud's patches.
 class PatchTest : public ::testing::Test {
  protected:
-  void publish(const Files& scripts) {
+  int64_t publish(const Files& scripts) {
     const base::testing::TempFolder folder;
     writeFiles(folder.path(), scripts);
-    shelf.publish(folder.path(), key);
+    return shelf.publish(folder.path(), key);
   }
   /// Lets the service offer any bytes as that version.
-  void offer(int version, const std::string& package) {
+  void offer(int64_t version, const std::string& package) {
     ASSERT_TRUE(base::replaceFile(shelf.packagePath(version), package));
   }
   void restart() {
@@ -143,10 +143,13 @@ TEST_F(PatchTest, TheOtherExamplesMendWhatTheyNameUntilTheyAreWithdrawn) {
   const ZelvarItemList items{std::make_shared<ZelvarFile>()};
   for (const bool isPatched : {true, false, true}) {
     SCOPED_TRACE(isPatched);
-    isPatched ? publish({{"a.js", exampleOfTheManual(2)},
-                         {"b.js", exampleOfTheManual(3)},
-                         {"c.js", exampleOfTheManual(4)}})
-              : shelf.withdraw();
+    if (isPatched) {
+      publish({{"a.js", exampleOfTheManual(2)},
+               {"b.js", exampleOfTheManual(3)},
+               {"c.js", exampleOfTheManual(4)}});
+    } else {
+      shelf.withdraw();
+    }
     restart();
     phone.run([] { platform::NetworkFacts::set({.status = platform::NetworkFacts::cellular}); });
     driver.wait(1);
@@ -195,6 +198,25 @@ TEST_F(PatchTest, AWithdrawalAndANewPackageInOneAnswerLeaveOnlyTheNewOne) {
   EXPECT_FALSE(exists(packageFolder() / "patch/old.js"));
 }
 
+TEST_F(PatchTest, APhoneThatIsAheadOfACloudPutBackFromAnOlderCopyFollowsItAgain) {
+  publish({{"a.js", "1;"}});
+  for (const bool isWithdrawn : {false, true}) {
+    SCOPED_TRACE(isWithdrawn);
+    restart();
+    const int64_t lost = publish({{"a.js", "lost;"}});
+    restart();
+    ASSERT_EQ(readPatch(), "lost;\n");
+    std::filesystem::remove(shelf.packagePath(lost));
+    if (isWithdrawn) {
+      shelf.withdraw();
+    } else {
+      publish({{"a.js", "2;"}});
+    }
+    restart();
+    EXPECT_EQ(readPatch(), isWithdrawn ? "" : "2;\n");
+  }
+}
+
 TEST_F(PatchTest, ABadPackageChangesNothing) {
   const auto bad = [](int version, Files more = {}) {
     more["patch/a.js"] = "bad;";
@@ -233,21 +255,24 @@ TEST_F(PatchTest, ABadPackageChangesNothing) {
 }
 
 TEST_F(PatchTest, FilesChangedOnThePhoneNeverRun) {
-  publish({{"a.js", "1;"}});
+  const int64_t version = publish({{"a.js", "1;"}});
   restart();
   writeFiles(packageFolder(), {{"patch/a.js", "bad;"}});
   EXPECT_EQ(readPatch(), "1;\n");
+  const std::string installed = "signed/" + std::to_string(version) + ".zip";
+  ASSERT_TRUE(exists(packageFolder() / installed));
   writeFiles(packageFolder(),
-             {{"signed/1.zip", archive(1, {{"a.js", 1}}, {{"patch/a.js", "bad;"}})}});
+             {{installed, archive(version, {{"a.js", 1}}, {{"patch/a.js", "bad;"}})}});
   EXPECT_EQ(readPatch(), "");
   restart();
   EXPECT_EQ(readPatch(), "1;\n");
 }
 
 TEST_F(PatchTest, OnAFullDiskThePackageStaysAndOnceScriptsWait) {
-  publish({{"a.js", "1;"}, {"b.once.js", "2;"}});
+  const int64_t version = publish({{"a.js", "1;"}, {"b.once.js", "2;"}});
   restart();
-  phone.run([] { platform::UserDefaults::standard()->remove("patch_once_1"); });
+  phone.run(
+      [&] { platform::UserDefaults::standard()->remove(QString("patch_once_%1").arg(version)); });
   {
     const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
     EXPECT_EQ(readPatch(), "1;\n\n");
@@ -256,13 +281,13 @@ TEST_F(PatchTest, OnAFullDiskThePackageStaysAndOnceScriptsWait) {
 }
 
 TEST_F(PatchTest, TheListNamesPlainFilesOfThisOrAnEarlierPackage) {
-  publish({{"a.js", "1;"}, {"b.js", "2;"}});
+  const int64_t version = publish({{"a.js", "1;"}, {"b.js", "2;"}}) + 1;
   restart();
   const std::string next = archive(
-      2,
+      version,
       {{"a.js", 1}, {"a.js", 5}, {"../config.json", 1}, {"none.js", 1}, {"c.js", 1}, {"b.js", 1}},
       {{"patch/b.js", "3;"}, {"patch/c.js", "\xff"}});
-  offer(2, patch::signPackage(next, 2, key));
+  offer(version, patch::signPackage(next, version, key));
   restart();
   EXPECT_EQ(readPatch(), "1;\n\n\n\n\n3;\n");
 }

@@ -35,9 +35,10 @@ std::string officeTokenIn(const base::HttpRequest& request) {
 }
 
 std::optional<zelvar::FileItem> findDocument(Cloud& cloud, uint64_t user, const std::string& id) {
-  zelvar::DiskFileBatchQueryMsgReq request;
+  zelvar::LibBatchQueryGroupStarMsgReq request;
   request.add_files()->set_file_id(id);
-  const auto found = CloudCaller(cloud, user).ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request);
+  const auto found =
+      CloudCaller(cloud, user).ask<zelvar::LibBatchQueryGroupStarMsgRsp>(26251, request);
   return found.files_size() == 1 ? std::optional(found.files(0)) : std::nullopt;
 }
 

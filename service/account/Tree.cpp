@@ -675,15 +675,11 @@ void Tree::copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to
   // No recursion: folders may lie deeper in each other than the stack allows.
   std::vector<std::pair<Entry, Entry>> folders;  // each with its copy
   const auto copyAll = [&](std::vector<Entry> all, const Entry& parent) {
-    std::vector<Entry> files;
-    for (Entry& each : all) {
-      if (each.isFolder) {
-        folders.emplace_back(each, copier.folder(each, parent));
-      } else {
-        files.push_back(std::move(each));
-      }
-    }
-    copier.files(std::move(files), parent);
+    std::erase_if(all, [&](const Entry& each) {
+      if (each.isFolder) folders.emplace_back(each, copier.folder(each, parent));
+      return each.isFolder;
+    });
+    copier.files(std::move(all), parent);
   };
   for (Entry& entry : entries) {
     entry.name = freeName(to, entry.name);

@@ -24,6 +24,11 @@ struct OtherPhone : AlbumCaller {
     request.set_title(title);
     ask<zelvar::NoteAddMsgRsp>(14001, request);
   }
+  void addSong(const std::string& name) {
+    zelvar::FileExtInfo media;
+    media.mutable_music_info()->set_singer_name("Ann");
+    addFile(root(), name, name, media);
+  }
   void star(const std::string& fileId) {
     zelvar::DiskFileStarSetMsgReq request;
     zelvar::DiskModFileInfo& file = *request.add_files();
@@ -64,6 +69,8 @@ TEST(OpenLists, ShowWhatTheOtherPhoneHasChanged) {
       {{"照片"},
        [&](auto& other) { other.addFile(other.root(), photo.fileName(), photo.jpeg()); },
        "共1项"},
+      {{files, "音乐", "歌手", "Ann"}, [](auto& other) { other.addSong("new.mp3"); }, "new.mp3"},
+      {{"我", "回收站"}, [&](auto& other) { other.remove(plan); }, "plan.pdf"},
       {{"我", "收藏夹"}, [&](auto& other) { other.star(plan); }, "plan.pdf"},
       {{"我", "共享"}, [](auto& other) { other.makeAlbum("Friends"); }, "Friends"},
       {{"我", "共享", "Family"},
@@ -80,6 +87,7 @@ TEST(OpenLists, ShowWhatTheOtherPhoneHasChanged) {
     };
     there([&](OtherPhone& other) {
       plan = other.addFile(other.root(), "plan.pdf", "text");
+      other.addSong("old.mp3");
       album = other.makeAlbum("Family");
     });
     const auto& phone = world.addPhone(app::testing::realApp({}, [] {

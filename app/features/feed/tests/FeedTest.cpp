@@ -17,6 +17,8 @@
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/touch/TouchRouter.h"
+#include "platform/ui/view/Screen.h"
 #include "samples/Photo.h"
 #include "sdk/cloud/model/ShareAlbumRecentOp.h"
 #include "sdk/cloud/model/ZelvarDir.h"
@@ -327,6 +329,28 @@ TEST_F(FeedTest, TheButtonAnnouncesNewEntriesToWhoeverReadsFurtherDownAndReloads
   EXPECT_EQ(world.home.access().faults().count(kList), requests + 1);
   EXPECT_TRUE(driver.sees("b.txt"));
   EXPECT_FALSE(driver.sees(kNews));
+}
+
+TEST_F(FeedTest, NewsThatComeAsAFlingBeginsLeaveTheListAlone) {
+  addEntries(24);
+  open();
+  scrollToEnd();
+  phone.run([&] { feed->collectionView()->setOffset(feed->collectionView()->smallestOffset()); });
+  rest();
+  const std::string before = sections();
+  const auto touch = [&](void (ui::TouchRouter::*move)(int, QPointF), double y) {
+    phone.run([&] { (ui::Screen::main().touches().*move)(0, {180, y}); });
+    driver.wait(0.02);
+  };
+  phone.run([] { ui::Screen::main().touches().down(0, {180, 560}); });
+  addFiles({"new.txt"});
+  phone.run([] { base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::feed}); });
+  driver.wait(0.5);
+  for (double y = 520; y > 100; y -= 60) touch(&ui::TouchRouter::move, y);
+  touch(&ui::TouchRouter::up, 100);
+  rest();
+  EXPECT_EQ(sections(), before);
+  EXPECT_TRUE(driver.sees(kNews));
 }
 
 TEST_F(FeedTest, AnOwnUploadComesInByItselfUnlessTheUserHasScrolled) {

@@ -275,7 +275,7 @@ TEST_F(Backup, CopiesOfOneSecondAndSizeAreKnownByTheirContent) {
     backup.putInCloud(name, false);
   }
   phone.restart();
-  world.machine.runFor(1min);  // the cloud's list arrives; a photo that comes first is checked
+  backup.settle();  // before the cloud's list is there, any photo would be checked
   backup.switchBackupOn();
   world.machine.runFor(1h);
   EXPECT_EQ(backup.checks(), 0U);

@@ -279,6 +279,30 @@ TEST_F(TypedList, FollowsChangesMadeOnOtherScreens) {
   EXPECT_EQ(shown(), "张三.pdf 阿姨.doc 10.txt 2.txt");
 }
 
+TEST_F(TypedList, AChangeIsShownThoughItComesDuringALoadAndNotUnderAnOpenRow) {
+  const auto change = [&] { base::shared<ZelvarSDK>()->listsChanged(list->shownLists()); };
+  int loads = list->loads;
+  phone.run([&] {
+    list->startLoad(true);
+    change();
+  });
+  driver.wait(3);
+  EXPECT_EQ(list->loads, loads + 2);
+
+  loads = list->loads;
+  const double row = driver.frameOf("2.txt").center().y();
+  driver.drag({300, row}, {60, row});
+  driver.waitFor("重命名");
+  phone.run(change);
+  driver.wait(3);
+  EXPECT_TRUE(driver.sees("重命名"));
+  EXPECT_EQ(list->loads, loads);
+  driver.tap(QPointF(30, row));
+  driver.wait(1);
+  EXPECT_FALSE(driver.sees("重命名"));
+  EXPECT_EQ(list->loads, loads + 1);
+}
+
 TEST_F(TypedList, ANoticePushesTheListDownUntilItIsClosed) {
   const double top = driver.frameOf("2.txt").top();
   phone.run([] {

@@ -20,6 +20,8 @@ constexpr double kBarHeight = 44;
 /// A tool bar leaves it before its first item.
 constexpr double kToolBarMargin = 16;
 constexpr uint32_t kFinished = 2;
+/// The code of a start whose archive is being extracted already.
+constexpr int kAlreadyRunning = 101;
 
 bool isRunning(uint32_t state) {
   return state == 1 || state == 3;
@@ -86,7 +88,7 @@ void ArchiveExtraction::beginDecompressAction() {
   if (!decompressDestDir_) return ZVMessageTip::error("文件信息不正确，无法解压");
   if (std::exchange(isStarting_, true)) return;
   const auto started = [this](const Error& error) {
-    if (!error) return followProgress();
+    if (!error || error.code == kAlreadyRunning) return followProgress();
     isStarting_ = false;
     showError(error);
   };

@@ -413,6 +413,10 @@ TEST_F(ArchivePage, TellsWhyItCannotListOrExtract) {
   driver.tap("全部解压");
   driver.waitFor("解压失败", 20);
   EXPECT_TRUE(driver.sees("全部解压"));
+  world.refuse("2626", 101);  // it runs already: the user learns how that ends
+  driver.tap("全部解压");
+  driver.waitFor("正在解压...", 20);
+  driver.waitFor("解压失败", 20);
 
   world.refuse("2414", 1020);
   open("trip.zip");

@@ -102,7 +102,7 @@ RecvMsgList RecvMsgHandler::getRecvMsgList(int limit) const {
   RecvMsgList items;
   const bool isRead = withDatabase([&](base::Database& database) {
     SQLite::Statement& rows =
-        query(database, "SELECT * FROM RecvTable ORDER BY RecvTime DESC LIMIT ?", limit);
+        query(database, "SELECT * FROM RecvTable ORDER BY RecvTime DESC, id DESC LIMIT ?", limit);
     while (rows.executeStep()) {
       items.push_back({.idMsg = rows.getColumn("id").getInt64(),
                        .isread = rows.getColumn("isread").getInt() != 0,

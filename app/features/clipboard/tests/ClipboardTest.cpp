@@ -262,6 +262,7 @@ TEST_F(ClipboardTest, AnAnswerThatCannotBeStoredWholeIsFetchedAgain) {
   changeStore("DROP TRIGGER refuse");
   driver.wait(5);
   EXPECT_THAT(storedTexts(phone), ElementsAre("one", "two"));
+  EXPECT_EQ(storedItems(phone).front().content, "two") << "of the same second";
 }
 
 TEST_F(ClipboardTest, ADamagedStoreIsBegunAnewWithTheLastTexts) {

@@ -1,6 +1,7 @@
 #include "app/services/tasks/download/ZVDownloadManager.h"
 
 #include "app/common/LogModules.h"
+#include "app/common/device/ZVUtil.h"
 #include "app/common/files/ZVFileManager.h"
 #include "app/services/local/LocalMedia.h"
 #include "app/services/local/ZVLocalFileManager.h"
@@ -14,6 +15,8 @@
 using platform::Error;
 
 namespace {
+
+constexpr double kRoomCheckSeconds = 30;
 
 bool isNetError(const Error& error) {
   return error.code == platform::httpOffline || error.code == platform::httpConnectionLost;
@@ -145,8 +148,20 @@ void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, const Error&
         QString("下载失败 fileName:%1, error:%2").arg(task->fileName(), platform::describe(error)));
     task->setErrorCode(error.code);
     task->setStatus(ZVTaskStatus::failed);
+    retryWithRoom(task);
   }
   processNextTask();
+}
+
+/// Nothing tells when a full phone has room again.
+void ZVDownloadManager::retryWithRoom(const ZVTaskInfoPtr& task) {
+  if (task->errorCode() != ZVDownloadUtil::kNoFreeSpace) return;
+  taskQueue().after(kRoomCheckSeconds, ofThisLogin([this, task] {
+                      if (task->status() != ZVTaskStatus::failed || !findTask(*task)) return;
+                      const bool hasRoom =
+                          ZVUtil::freeDiskSpace() >= ZVDownloadUtil::missingSize(*task->file());
+                      hasRoom ? startTask(task) : retryWithRoom(task);
+                    }));
 }
 
 void ZVDownloadManager::processTaskSuccess(const ZVDownloadTaskInfoPtr& task) {
@@ -186,6 +201,7 @@ void ZVDownloadManager::albumRefused(const ZVTaskInfoPtr& task, const Error& rea
   task->setStatus(ZVTaskStatus::failed);
   saveDBTask(task);
   taskListChanged();
+  retryWithRoom(task);
 }
 
 /// The copy is gone before the album has its file.
@@ -194,8 +210,9 @@ void ZVDownloadManager::fetchForAlbum(const ZVTaskInfoPtr& task) {
   startTask(task);
 }
 
-/// Goes on where a kill or a logout has come before the album.
+/// Goes on where a kill or a logout has come before the album, or before there was room.
 void ZVDownloadManager::listsLoaded() {
+  for (const ZVTaskInfoPtr& task : processList()) retryWithRoom(task);
   for (const ZVTaskInfoPtr& task : finishList()) {
     if (!isMissingInAlbum(*task)) continue;
     if (isCleared(*task)) takeOut(*task);

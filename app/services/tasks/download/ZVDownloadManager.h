@@ -25,6 +25,7 @@ class ZVDownloadManager final : public ZVTaskManager {
 
   void run(const ZVDownloadTaskInfoPtr& task);
   void runEnded(const ZVDownloadTaskInfoPtr& task, const platform::Error& error);
+  void retryWithRoom(const ZVTaskInfoPtr& task);
   void processTaskSuccess(const ZVDownloadTaskInfoPtr& task);
   void trySaveToAlbum(const ZVTaskInfoPtr& task);
   void albumRefused(const ZVTaskInfoPtr& task, const platform::Error& reason);

@@ -418,14 +418,14 @@ TEST_F(Downloads, NeedRoomOnlyForWhatIsMissing) {
 
 TEST_F(Downloads, TellThatTheDiskIsFullAndGoOnOnceThereIsRoom) {
   const auto file = large(1);
+  ZVTaskInfoPtr task;
   {
     const base::testing::ResourceLimit full(RLIMIT_FSIZE, kLarge / 2);
-    const auto task = download(file);
+    task = download(file);
     runUntil([&] { return task->status() == Status::failed; });
     EXPECT_EQ(task->showInfo(), "(90000001)本地空间不足");
   }
-  phone.run([] { downloads().restartAllFailedTask(); });
-  settle();
+  runUntil([&] { return task->status() == Status::finished; });
   EXPECT_EQ(localCopy(file), content(1, kLarge));
 }
 
@@ -529,7 +529,7 @@ TEST_F(Downloads, ReachTheAlbumWhenTheListWithATwinIsCleared) {
   EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(), 1);
 }
 
-TEST_F(Downloads, HaveFailedWhenTheAlbumHasNoRoomAndCanBeRepeated) {
+TEST_F(Downloads, HaveFailedWhenTheAlbumHasNoRoomAndGoOnOnceThereIsRoom) {
   phone.run([] { PhotoLibrary::shared()->conditions.set({.answerDelaySeconds = 1}); });
   const auto task = download(cloudFile("a.jpg", read(notePicture(1))), Flag::saveToAlbum);
   runUntil([&] { return task->status() == Status::finished; });
@@ -541,11 +541,10 @@ TEST_F(Downloads, HaveFailedWhenTheAlbumHasNoRoomAndCanBeRepeated) {
   phone.restart();
   settle();
   ASSERT_EQ(statuses(), Statuses{Status::failed});
-  EXPECT_EQ(unfinished<ZVDownloadManager>()[0]->errorCode(), ZVDownloadUtil::kNoFreeSpace);
+  const ZVTaskInfoPtr failed = unfinished<ZVDownloadManager>()[0];
+  EXPECT_EQ(failed->errorCode(), ZVDownloadUtil::kNoFreeSpace);
 
-  phone.run([] { downloads().restartAllFailedTask(); });
-  settle();
-  EXPECT_EQ(finished<ZVDownloadManager>().size(), 1);
+  runUntil([&] { return failed->status() == Status::finished; });
   EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(), 1);
 }
 

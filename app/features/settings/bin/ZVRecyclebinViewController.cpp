@@ -26,6 +26,8 @@ using BatchResult = ZVRecycleBinManager::BatchResult;
 namespace {
 
 constexpr int64_t kPageSize = 100;
+/// Each page is joined with all that came before.
+constexpr int64_t kPageSizeForAll = 1000;
 
 /// "3个文件和文件夹"
 QString countText(size_t dirs, size_t all) {
@@ -80,9 +82,10 @@ void ZVRecyclebinViewController::loadFrom(int64_t position) {
     error ? didFailToLoad(error) : didReceivePage(position, items, isLast || items.isEmpty());
   };
   const auto listed = static_cast<int64_t>(itemCount());
+  const int64_t size = awaitsAll_ ? kPageSizeForAll : kPageSize;
   ZVRecycleBinManager::requestRecycleListByOffSet(
-      position, position == 0 ? std::max(listed, kPageSize) : kPageSize,
-      viewOrder_ == BinOrder::expiryTime, weakly(answered));
+      position, position == 0 ? std::max(listed, size) : size, viewOrder_ == BinOrder::expiryTime,
+      weakly(answered));
 }
 
 void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarItemList& items,

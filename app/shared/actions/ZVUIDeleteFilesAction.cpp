@@ -4,7 +4,6 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/files/ZVFileUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
@@ -20,31 +19,18 @@ namespace {
 
 constexpr int kRecycleBinDays = 30;
 
-struct Kind {
-  const char* title;
-  bool (*holds)(const ZelvarItem& item);
-};
+enum Kind { unknown, photo, video, note, song, folder };
+constexpr const char* kTitles[] = {"删除%1个文件", "删除%1张照片", "删除%1个视频",
+                                   "删除%1条笔记", "删除%1首音乐", "删除%1个文件夹"};
 
-bool hasType(const ZelvarItem& item, ZelvarFile::Category type) {
-  const auto* file = dynamic_cast<const ZelvarFile*>(&item);
-  return file && file->type() == type;
+Kind kindOf(const ZelvarItemPtr& item) {
+  const auto* const file = dynamic_cast<const ZelvarFile*>(item.get());
+  if (!file) return item->isDir() ? folder : unknown;
+  if (isImageFile(*file)) return photo;
+  if (isVideoFile(*file)) return video;
+  if (isNote(*file)) return note;
+  return file->type() == ZelvarFile::audio ? song : unknown;
 }
-
-constexpr Kind kKinds[] = {
-    {"删除%1张照片",
-     [](const ZelvarItem& item) {
-       return hasType(item, ZelvarFile::picture) ||
-              (!item.isDir() && ZVFileUtils::isImageFile(item.name()));
-     }},
-    {"删除%1个视频",
-     [](const ZelvarItem& item) {
-       return hasType(item, ZelvarFile::video) ||
-              (!item.isDir() && ZVFileUtils::isVideoFile(item.name()));
-     }},
-    {"删除%1条笔记", [](const ZelvarItem& item) { return hasType(item, ZelvarFile::note); }},
-    {"删除%1首音乐", [](const ZelvarItem& item) { return hasType(item, ZelvarFile::audio); }},
-    {"删除%1个文件夹", [](const ZelvarItem& item) { return item.isDir(); }},
-};
 
 bool isNoteRecord(const ZelvarItemPtr& item) {
   return dynamic_cast<const ZelvarNote*>(item.get()) != nullptr;
@@ -112,13 +98,10 @@ void batchDeleteItems(const ZelvarItemList& items, const actions::Completion& co
 
 QString ZVUIDeleteFilesAction::deleteTitle(const ZelvarItemList& items) {
   if (items.isEmpty()) return {};
-  bool hasKnownKind = false;
-  for (const Kind& kind : kKinds) {
-    const auto count = std::ranges::count_if(items, [&](auto& item) { return kind.holds(*item); });
-    if (count == items.size()) return QString(kind.title).arg(count);
-    hasKnownKind = hasKnownKind || count > 0;
-  }
-  return QString(hasKnownKind ? "删除%1项" : "删除%1个文件").arg(items.size());
+  const Kind first = kindOf(items.first());
+  const auto isOther = [first](const ZelvarItemPtr& item) { return kindOf(item) != first; };
+  const char* const title = std::ranges::any_of(items, isOther) ? "删除%1项" : kTitles[first];
+  return QString(title).arg(items.size());
 }
 
 QString ZVUIDeleteFilesAction::whetherTheyComeBack(const ZelvarItemList& items) {

@@ -20,37 +20,48 @@ const std::shared_ptr<PlaceCache>& PlaceCache::shared() {
   return base::shared<PlaceCache>();
 }
 
-PlaceCache::PlaceCache() : poiCacheDict_(ZVFileManager::poiLocalStorageDictionary<ZelvarPOI>()) {
+PlaceCache::PlaceCache() {
+  const QVariantMap kept = ZVFileManager::poiLocalStorageDictionary<ZelvarPOI>();
   // What was kept before has the nearest of a few sights, however far.
-  if (!poiCacheDict_.contains(kHasCities)) poiCacheDict_ = {{kHasCities, true}};
+  if (!kept.contains(kHasCities)) return;
+  for (const auto& [key, place] : kept.asKeyValueRange()) {
+    if (key == kHasCities) continue;
+    places_.insert(key, std::dynamic_pointer_cast<ZelvarPOI>(place.value<platform::RecordPtr>()));
+  }
 }
 
 QString PlaceCache::poiStringWithFile(const ZelvarFile& file) {
   const QString key = keyOf(file);
   const QString fid = file.fid();
   std::unique_lock lock(mutex_);
-  if (key != fid && poiCacheDict_.contains(key)) poiCacheDict_.remove(fid);
-  const QVariant entry = poiCacheDict_.value(key, poiCacheDict_.value(fid));
+  const bool isChosen = key != fid && places_.contains(key);
+  if (isChosen) places_.remove(fid);
+  const ZelvarPOIPtr place = places_.value(isChosen ? key : fid);
   lock.unlock();
-  const auto place = std::dynamic_pointer_cast<ZelvarPOI>(entry.value<platform::RecordPtr>());
   return place ? place->showName() : QString();
 }
 
 bool PlaceCache::hasPlaceOf(const ZelvarFile& file) const {
   const QString key = keyOf(file);
   const std::lock_guard lock(mutex_);
-  return poiCacheDict_.contains(key);
+  return places_.contains(key);
 }
 
 void PlaceCache::setPlaceOf(const ZelvarFile& file, const ZelvarPOIPtr& place) {
   const QString key = keyOf(file);
   const QString fid = file.fid();
   const std::lock_guard lock(mutex_);
-  poiCacheDict_.remove(fid);
-  poiCacheDict_[key] = QVariant::fromValue<platform::RecordPtr>(place);
+  places_.remove(fid);
+  places_[key] = place;
 }
 
 void PlaceCache::save() {
   const std::lock_guard lock(mutex_);
-  saveQueue_.async([places = poiCacheDict_] { ZVFileManager::storagePOICache(places); });
+  saveQueue_.async([places = places_] {
+    QVariantMap kept{{kHasCities, true}};
+    for (const auto& [key, place] : places.asKeyValueRange()) {
+      kept.insert(key, QVariant::fromValue<platform::RecordPtr>(place));
+    }
+    ZVFileManager::storagePOICache(kept);
+  });
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QVariantMap>
+#include <QHash>
 #include <mutex>
 
 #include "platform/foundation/queues/Queue.h"
@@ -24,6 +24,6 @@ class PlaceCache {
 
  private:
   mutable std::mutex mutex_;
-  QVariantMap poiCacheDict_;
+  QHash<QString, ZelvarPOIPtr> places_;
   const platform::Queue saveQueue_{"PlaceCache"};
 };

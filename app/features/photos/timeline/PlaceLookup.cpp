@@ -12,14 +12,28 @@ namespace {
 
 constexpr qsizetype kBatchSize = 50;
 
+bool isToBeAsked(const ZelvarFile& file) {
+  return photos::isLocated(file) && !PlaceCache::shared()->hasPlaceOf(file);
+}
+
 }  // namespace
 
 void PlaceLookup::lookUp(const ListSections& sections) {
-  waiting_.clear();
+  ZelvarFileList files;
   for (const ListSection& section : sections) {
-    if (!section.empty()) waiting_ << section.front().as<ZelvarFile>();
+    if (!section.empty()) files << section.front().as<ZelvarFile>();
   }
-  if (!isAsking_) askNext();
+  const auto found =
+      platform::onMain(weakly([this, number = ++lookUp_](const ZelvarFileList& unknown) {
+        if (number != lookUp_) return;
+        waiting_ = unknown;
+        if (!isAsking_) askNext();
+      }));
+  // There are thousands, and the places of most are known.
+  platform::Queue::global().async([files, found]() mutable {
+    files.removeIf([](const ZelvarFilePtr& file) { return !isToBeAsked(*file); });
+    found(files);
+  });
 }
 
 void PlaceLookup::askNext() {
@@ -27,7 +41,7 @@ void PlaceLookup::askNext() {
   ZelvarGPSList positions;
   while (!waiting_.isEmpty() && files.size() < kBatchSize) {
     const ZelvarFilePtr file = waiting_.takeFirst();
-    if (!photos::isLocated(*file) || PlaceCache::shared()->hasPlaceOf(*file)) continue;
+    if (!isToBeAsked(*file)) continue;
     files << file;
     positions << file->gps();
   }

@@ -23,6 +23,7 @@ class PlaceLookup final : public ui::Object {
                 const platform::Error& error);
 
   const std::function<void()> didLearn_;
+  uint64_t lookUp_ = 0;
   ZelvarFileList waiting_;
   bool isAsking_ = false;
   bool hasUnsaved_ = false;

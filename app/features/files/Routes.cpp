@@ -10,6 +10,7 @@
 #include "app/routes/Routes.h"
 #include "app/shared/actions/UploadChooseDirectoryViewController.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -61,7 +62,7 @@ ZVTypeFrameViewController* selectFilesTab(ui::TabBarController& tabs) {
   return nullptr;
 }
 
-void jumpToDir(ui::ViewController& from, const route::Folder& folder) {
+void jumpToDir(ui::ViewController& from, ZelvarDirList path) {
   const auto caller = ui::strong(&from);  // it may be among the pages that go
   ui::TabBarController* const tabs = tabsAround(&from);
   ZVTypeFrameViewController* const frame = tabs ? selectFilesTab(*tabs) : nullptr;
@@ -70,7 +71,6 @@ void jumpToDir(ui::ViewController& from, const route::Folder& folder) {
   frame->setActiveIndex(0);
   frame->currentViewController()->startLoad(true);  // the folder may be a new one
 
-  ZelvarDirList path = pathTo(folder);
   if (path.isEmpty()) return;
   const auto last = std::make_shared<ZVDirectoryViewController>(path.takeLast());
   std::vector<ui::PagePtr> pages{ui::strong(frame)};
@@ -81,9 +81,14 @@ void jumpToDir(ui::ViewController& from, const route::Folder& folder) {
   frame->navigationController()->push(last, true);
 }
 
+/// The cache may be busy.
 void openFolder(ui::ViewController& from, const route::Folder& folder) {
-  if (folder.inFilesTab) return jumpToDir(from, folder);
-  ZVDirectoryViewController::push(dirOf(folder), from);
+  const bool jumps = folder.inFilesTab;
+  const auto open = platform::onMain(from.weakly([&from, jumps](const ZelvarDirList& path) {
+    jumps ? jumpToDir(from, path) : ZVDirectoryViewController::push(path.last(), from);
+  }));
+  platform::Queue::global().async(
+      [folder, open] { open(folder.inFilesTab ? pathTo(folder) : ZelvarDirList{dirOf(folder)}); });
 }
 
 /// Answers the choosers, which hold it.

@@ -95,7 +95,9 @@ void InfoPage::viewDidLoad() {
 
 void InfoPage::viewWillAppear(bool) {
   barLook_.setNavigationBarTheme(navigationController());
-  if (currentFile_) setFileInfo();  // the place may have been edited
+  if (!currentFile_) return;
+  setFileInfo();  // the place may have been edited
+  findFolder();
 }
 
 void InfoPage::viewWillDisappear(bool) {
@@ -109,11 +111,22 @@ bool InfoPage::hasPhotoDetails() const {
   return currentFile_->type() == ZelvarFile::picture || currentFile_->type() == ZelvarFile::video;
 }
 
-/// The path comes from the cache, which lacks what another phone has just made, or moved.
+/// The cache may be busy.
+void InfoPage::findFolder() {
+  const auto found = platform::onMain(weakly([this](const QString& path) {
+    folder_ = path;
+    setFileInfo();
+  }));
+  platform::Queue::global().async([file = currentFile_, found] {
+    found(file->isShare() ? shareAlbumFullPath(*file) : fullPath(*file));
+  });
+}
+
+/// The cache lacks what another phone has just made, or moved.
 void InfoPage::refreshFolders() {
   const ZelvarDirPtr root = rootZelvarDir();
   if (!root || currentFile_->isShare()) return;
-  const auto showPath = platform::onMain(weakly([this] { setFileInfo(); }));
+  const auto showPath = platform::onMain(weakly([this] { findFolder(); }));
   base::shared<ZelvarSDK>()->fetchDirFileListRecursively(
       root->dirkey(), [showPath](const QByteArray&, const ZelvarDirList&, const ZelvarFileList&,
                                  bool finished, ZelvarDataFrom, const platform::Error&) {
@@ -161,7 +174,7 @@ void InfoPage::setFileInfo() {
       {"光圈", exif->fnumber()},
       {"焦距", exif->focus_length()},
       {"曝光时间", exif->exposure_time()},
-      {"位置", file.isShare() ? shareAlbumFullPath(file) : fullPath(file), &InfoPage::pathAction},
+      {"位置", folder_, &InfoPage::pathAction},
   };
   std::erase_if(rows_, [](const Row& row) { return row.value.isEmpty(); });
   tableView().reload();

@@ -26,6 +26,7 @@ class ZVPreviewFileInfoDetailViewController final : public TablePage {
   };
 
   bool hasPhotoDetails() const;
+  void findFolder();
   void refreshFolders();
   void beginLoadData();
   void fetchDetails();
@@ -43,6 +44,7 @@ class ZVPreviewFileInfoDetailViewController final : public TablePage {
 
   const ZelvarFilePtr currentFile_;
   std::vector<Row> rows_;
+  QString folder_;  // its path, once it is known
   bool hasLoadFailed_ = false;
   LoadingTip loadingTip_;
   PreviewBarLook barLook_;

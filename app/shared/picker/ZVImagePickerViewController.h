@@ -103,10 +103,12 @@ class ZVImagePickerViewController final : public ZVCollectionViewController,
   std::shared_ptr<ZVUploadToolBar> makeToolBar(double y);
   void updateBeginUploadButtonTitle();
   void showCount(ZVUploadToolBar& bar, bool animated);
-  void showDestination();
 
   // The upload
   void restoreLastDestination();
+  void setDestination(const ZelvarDirPtr& dir);
+  void findPath(const ZelvarDirPtr& dir, std::function<void(const QString& path)> found);
+  void showDestination(const QString& path);
   void uploadPathAction();
   void didCancel(UploadChooseDirectoryViewController& chooser) override;
   void didConfirmChoose(UploadChooseDirectoryViewController& chooser,
@@ -126,6 +128,7 @@ class ZVImagePickerViewController final : public ZVCollectionViewController,
   void settingChanged(ZVVideoQualityBar&, bool isOrigin) override;
 
   Options options_;
+  QString destination_;  // as the bars name it
   bool bottomContainerToolBarHidden_ = false;
   bool isClosing_ = false;
   /// What the list shows, or is being grouped for it.

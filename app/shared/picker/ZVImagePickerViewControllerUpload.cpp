@@ -12,6 +12,7 @@
 #include "app/shared/views/bars/ZVUploadToolBar.h"
 #include "app/shared/views/drawing/ViewAnimation.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 
 using Picker = ZVImagePickerViewController;
@@ -48,7 +49,7 @@ void Picker::setupBars() {
   bootomToolBar_->setResizing(ui::kFlexibleWidth | ui::kFlexibleTop);
   bootomToolBar_->setHidden(true);
   collectionView()->addToInset({0, 0, 0, 2 * kBarHeight});
-  showDestination();
+  setDestination(options_.selectedDir);
 }
 
 std::shared_ptr<ZVUploadToolBar> Picker::makeToolBar(double y) {
@@ -100,14 +101,31 @@ void Picker::restoreLastDestination() {
   const auto dir = std::make_shared<ZelvarDir>();
   dir->setDirkey(last["dirkey"].toByteArray());
   dir->setName(last["name"].toString());
-  // The path of a folder that the cache no longer knows is the root's.
-  if (fullPath(*dir).endsWith('/' + dir->name())) options_.selectedDir = dir;
+  findPath(dir, [this, dir, before = options_.selectedDir](const QString& path) {
+    // The path of a folder that the cache no longer knows is the root's.
+    const bool isKnown = path.endsWith('/' + dir->name());
+    if (isKnown && before == options_.selectedDir) setDestination(dir);
+  });
 }
 
-void Picker::showDestination() {
-  const QString location = options_.selectedDir ? fullPath(*options_.selectedDir) : " Zelvar";
+void Picker::setDestination(const ZelvarDirPtr& dir) {
+  options_.selectedDir = dir;
+  if (!dir) return showDestination(" Zelvar");
+  findPath(dir, [this, dir](const QString& path) {
+    if (dir == options_.selectedDir) showDestination(path);
+  });
+}
+
+/// The cache may be busy.
+void Picker::findPath(const ZelvarDirPtr& dir, std::function<void(const QString& path)> found) {
+  platform::Queue::global().async(
+      [dir, found = platform::onMain(weakly(std::move(found)))] { found(fullPath(*dir)); });
+}
+
+void Picker::showDestination(const QString& path) {
+  destination_ = "上传目录: " + path;
   for (const auto& bar : {bootomToolBar_, containerBottomToolBar_}) {
-    if (bar) bar->leftButton()->setTitle("上传目录: " + location);
+    if (bar) bar->leftButton()->setTitle(destination_);
   }
 }
 
@@ -124,8 +142,7 @@ void Picker::didCancel(UploadChooseDirectoryViewController& chooser) {
 
 void Picker::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                               const ZelvarDirPtr& dir) {
-  options_.selectedDir = dir;
-  showDestination();
+  setDestination(dir);
   chooser.dismiss(true);
 }
 
@@ -182,7 +199,7 @@ std::shared_ptr<ZVContainerViewController> Picker::makeContainer(ui::IndexPath p
   if (bottomContainerToolBarHidden_) return container;
 
   containerBottomToolBar_ = makeToolBar(0);
-  showDestination();
+  containerBottomToolBar_->leftButton()->setTitle(destination_);
   showCount(*containerBottomToolBar_, false);
   container->setBottomToolBarItems(
       {ui::BarItem::fixedSpace(-kToolBarMargin), ui::BarItem::custom(containerBottomToolBar_)});

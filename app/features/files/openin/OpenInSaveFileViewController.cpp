@@ -80,16 +80,7 @@ Page::OpenInSaveFileViewController(ZVOpenInFile savedFile)
     : savedFile_(std::move(savedFile)),
       historyPathArrary_(ZVFileManager::openInFileDirs<ZelvarDir>()) {
   setTitle("Zelvar文件");
-  const ZelvarDirPtr root = rootZelvarDir();
-  if (!root) return;
-  // One that has been deleted since would show the path of the root, and take nothing.
-  historyPathArrary_.removeIf([&](const ZelvarDirPtr& dir) {
-    return !dir->isEqual(*root) && !base::shared<ZelvarSDK>()->getDir(dir->dirkey());
-  });
-  if (historyPathArrary_.isEmpty()) {
-    historyPathArrary_ << root;
-    platform::logInfo(kModuleUI, "历史数据空，添加根目录");
-  }
+  addRootIfEmpty();
 }
 
 Page::~OpenInSaveFileViewController() {
@@ -117,6 +108,7 @@ void Page::viewDidLoad() {
   tableView_->setDataSource(this);
   tableView_->setDelegate(this);
   addSaveBar();
+  findPaths();
 }
 
 void Page::addFileInformation() {
@@ -177,6 +169,41 @@ void Page::viewDidLayoutSubviews() {
 
 // --- The folders ---
 
+void Page::addRootIfEmpty() {
+  const ZelvarDirPtr root = rootZelvarDir();
+  if (!root || !historyPathArrary_.isEmpty()) return;
+  historyPathArrary_ << root;
+  platform::logInfo(kModuleUI, "历史数据空，添加根目录");
+}
+
+/// The cache may be busy.
+void Page::findPaths() {
+  platform::Queue::global().async(
+      [dirs = historyPathArrary_, root = rootZelvarDir(),
+       found = platform::onMain(weakly([this](const Paths& paths) { pathsFound(paths); }))] {
+        Paths paths;
+        for (const ZelvarDirPtr& dir : dirs) {
+          const bool isThere =
+              (root && dir->isEqual(*root)) || base::shared<ZelvarSDK>()->getDir(dir->dirkey());
+          paths.insert(dir->dirkey(), isThere ? fullPath(*dir) : QString());
+        }
+        found(paths);
+      });
+}
+
+/// A folder that has been deleted since would show the path of the root, and take nothing.
+void Page::pathsFound(const Paths& paths) {
+  paths_ = paths;
+  const ZelvarDirPtr selected = historyPathArrary_.value(selectedIndex_);
+  historyPathArrary_.removeIf([&](const ZelvarDirPtr& dir) {
+    return paths.contains(dir->dirkey()) && paths.value(dir->dirkey()).isNull();
+  });
+  addRootIfEmpty();
+  selectedIndex_ = std::max<int>(historyPathArrary_.indexOf(selected), 0);
+  tableView_->reload();
+  view()->setNeedsLayout();
+}
+
 int Page::numberOfRowsInSection(ui::TableView&, int) {
   return static_cast<int>(historyPathArrary_.size()) + 1;
 }
@@ -193,7 +220,7 @@ ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
   }
   if (path.item == 0) row->textLabel()->setText("保存到：");
   ui::Label& place = *row->detailLabel();
-  place.setText(fullPath(*dir));
+  place.setText(paths_.value(dir->dirkey(), dir->name()));
   place.setFont(ui::systemFont(16));
   place.setTextColor(Qt::black);
   place.setTruncation(ui::Truncation::middle);
@@ -233,6 +260,7 @@ void Page::updateOpenInHistoryPathWithDir(ZelvarDirPtr dir) {
   selectedIndex_ = 0;
   tableView_->reload();
   view()->setNeedsLayout();
+  findPaths();
 }
 
 // --- Saving ---

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QHash>
+
 #include "app/features/files/openin/ZVOpenInFile.h"
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/shared/actions/UploadChooseDirectoryViewController.h"
@@ -37,6 +39,10 @@ class OpenInSaveFileViewController final : public ui::ViewController,
   void addSaveBar();
 
   // The folders
+  using Paths = QHash<QByteArray, QString>;  // by the folder's key; null when it is gone
+  void addRootIfEmpty();
+  void findPaths();
+  void pathsFound(const Paths& paths);
   int numberOfRowsInSection(ui::TableView&, int section) override;
   ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
   void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
@@ -59,6 +65,7 @@ class OpenInSaveFileViewController final : public ui::ViewController,
   /// The file is the upload's then.
   bool isUploading_ = false;
   ZelvarDirList historyPathArrary_;
+  Paths paths_;
   int selectedIndex_ = 0;
   const std::shared_ptr<TZImageView> icon_ = std::make_shared<TZImageView>();
   std::shared_ptr<ui::Label> nameLabel_;

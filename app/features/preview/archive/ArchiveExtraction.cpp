@@ -27,9 +27,7 @@ bool isRunning(uint32_t state) {
   return state == 1 || state == 3;
 }
 
-/// The cache's record, else one with the key alone.
 ZelvarDirPtr dirWithKey(const QByteArray& dirkey) {
-  if (const ZelvarDirPtr known = base::shared<ZelvarSDK>()->getDir(dirkey)) return known;
   const auto dir = std::make_shared<ZelvarDir>();
   dir->setDirkey(dirkey);
   return dir;
@@ -49,15 +47,20 @@ ArchiveExtraction::ArchiveExtraction(ui::ViewController& page, ZelvarFilePtr arc
       weakly([this](ui::Control&) { beginDecompressAction(); }));
   toolBarView_->showResultButton()->onTap(
       weakly([this](ui::Control&) { showDecompressResultAction(); }));
-  const ZelvarDirPtr parent = base::shared<ZelvarSDK>()->getDir(archive_->pdirkey());
-  setDestination(parent ? parent : rootZelvarDir());
+  setDestination(archive_->pdirkey().isEmpty() ? rootZelvarDir() : dirWithKey(archive_->pdirkey()));
 }
 
 // --- The destination ---
 
-void ArchiveExtraction::setDestination(ZelvarDirPtr dir, const QString& title) {
-  toolBarView_->leftButton()->setTitle(title + (dir ? fullPath(*dir) : QString()));
-  decompressDestDir_ = std::move(dir);
+void ArchiveExtraction::setDestination(const ZelvarDirPtr& dir, const QString& title) {
+  toolBarView_->leftButton()->setTitle(title);
+  decompressDestDir_ = dir;
+  if (!dir) return;
+  const auto found = platform::onMain(weakly([this, title, dir](const QString& path) {
+    if (dir == decompressDestDir_) toolBarView_->leftButton()->setTitle(title + path);
+  }));
+  platform::Queue::global().async(
+      [dir, found] { found(fullPath(*dir)); });  // the cache may be busy
 }
 
 void ArchiveExtraction::decompressPathAction() {

@@ -22,7 +22,7 @@ class ArchiveExtraction final : public ui::Object,
   void updateDecompressBarStatusWhenFirstEntered();
 
  private:
-  void setDestination(ZelvarDirPtr dir, const QString& title = "解压目录:");
+  void setDestination(const ZelvarDirPtr& dir, const QString& title = "解压目录:");
   void decompressPathAction();
   void didCancel(UploadChooseDirectoryViewController& chooser) override { chooser.dismiss(true); }
   void didConfirmChoose(UploadChooseDirectoryViewController& chooser,

@@ -155,13 +155,11 @@ void ZVUploadManager::uploadAssets(const ZVAssetInfoList& assets,
   const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
   const bool isMain = destinationDirKey.isNull() && user;
   const QByteArray key = isMain ? user->mainkey() : destinationDirKey;
-  const QString path = pathOfDir(key);
   startTasks(tasksOf(assets, force, quality, [&](ZVUploadTaskInfo& task) {
     platform::logDebug(kModuleUpload,
                        QString(isMain ? "info:%1 \n mainkey:%2" : "info:%1 \n pdirkey:%2")
                            .arg(task.assetId(), co_hexString(key)));
     task.setPdirKey(key);
-    task.setDirPath(path);
   }));
 }
 
@@ -203,7 +201,6 @@ void ZVUploadManager::uploadFile(const QString& path, const QString& name,
   task->setFileSize(file->size());
   task->setUrl(platform::Url::fromFile(path));
   task->setDirKey(inDirKey);
-  task->setDirPath(pathOfDir(inDirKey));
   task->setForceTransfer(force);
   startTask(task);
 }
@@ -231,12 +228,12 @@ void ZVUploadManager::startTasks(ZVTaskInfoList given) {
 }
 
 void ZVUploadManager::setFolder(const ZelvarDirPtr& dir, const ZVTaskInfoPtr& given) {
-  onQueue([this, dir, given, path = fullPath(*dir)] {
+  onQueue([this, dir, given] {
     const ZVUploadTaskInfoPtr task = asUpload(findTask(*given));
     if (!task || task->status() != ZVTaskStatus::failed) return;
     const bool isAsset = !task->assetId().isEmpty();
     isAsset ? task->setPdirKey(dir->dirkey()) : task->setDirKey(dir->dirkey());
-    task->setDirPath(path);
+    task->setDirPath({});
     if (task->file()) {
       const ZelvarFilePtr file = copyOf(*task->file());
       file->setPdirkey(dir->dirkey());
@@ -264,10 +261,23 @@ void ZVUploadManager::processNextTask() {
   // It may end, and be forgotten, before start() returns.
   const auto run = current_ = ahead && ahead->task() == task ? ahead : makeRun(task);
   run->start();
+  findPath(task);
   const ZVUploadTaskInfoPtr next = asUpload(firstAvaibleTask());
   if (next && next->compressStatus() != ZVCompressStatus::needed) {
     ZVUploadUtil::prepareSHA(next->fileId(), next->url().path());
   }
+}
+
+/// Only the list of what has been sent shows it. So it is found while the file is on its way, and
+/// nobody waits for the cache.
+void ZVUploadManager::findPath(const ZVUploadTaskInfoPtr& task) {
+  if (task->uploadChannel() != ZVUploadChannel::directory || !task->dirPath().isNull()) return;
+  const auto found = ofThisLogin([this, task](const QString& path) {
+    task->setDirPath(path);
+    if (isInFinishList(task)) saveDBTask(task);
+  });
+  const QByteArray key = task->assetId().isEmpty() ? task->dirKey() : task->pdirKey();
+  platform::Queue::global().async([key, found] { found(pathOfDir(key)); });
 }
 
 /// An edited or moved photo waits until the library has it. The queue does not wait for the first

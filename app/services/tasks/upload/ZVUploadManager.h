@@ -50,6 +50,7 @@ class ZVUploadManager final : public ZVTaskManager {
 
   std::shared_ptr<UploadRun> makeRun(const ZVUploadTaskInfoPtr& task);
   void awaitLibrary() const;
+  void findPath(const ZVUploadTaskInfoPtr& task);
   void askAboutNextFile();
   void runEnded(const ZVUploadTaskInfoPtr& task, const platform::Error& error);
   void uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& task);

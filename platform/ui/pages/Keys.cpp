@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Process.h"
 #include "platform/ui/Calls.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/ScrollView.h"
@@ -51,6 +52,12 @@ std::shared_ptr<ScrollView> frontScrollView(QPointF way) {
   }
   return nullptr;
 }
+
+/// Where the key End has led to last.
+struct LeftAtEnd {
+  std::weak_ptr<ScrollView> list;
+  QPointF offset;
+};
 
 Popup* frontPopup() {
   View* const touched = Screen::main().viewAt(Screen::main().bounds().center());
@@ -199,6 +206,7 @@ bool scroll(ScrollKey key) {
       delegate->willEndDragging(*view, way, target);
     }
     view->setOffset(target);
+    if (key == end) *base::shared<LeftAtEnd>() = {view, view->offset()};
     return true;
   }
   const double page = view->height() - view->inset().top() - view->inset().bottom() - kLine;
@@ -207,6 +215,14 @@ bool scroll(ScrollKey key) {
   touches.wheel(screen.bounds().center(), way * (isPage ? std::max(page, kLine) : kLine));
   if (view->isPaging()) touches.wheelEnd();  // each press turns one
   return true;
+}
+
+void followEnd(ScrollView& list) {
+  const auto left = base::shared<LeftAtEnd>();
+  if (left->list.lock().get() != &list || left->offset != list.offset()) return;
+  list.layoutNow();
+  list.setOffset({list.offset().x(), list.largestOffset().y()});
+  left->offset = list.offset();
 }
 
 bool togglePlaying() {

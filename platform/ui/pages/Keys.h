@@ -6,6 +6,8 @@
 /// window that covers the screen keeps them, too. False when there was nothing to do. Main thread.
 namespace ui {
 
+class ScrollView;
+
 /// A view that lies over its page until somebody closes it, such as a drop-down list, or the page
 /// of such a view.
 class Popup {
@@ -50,6 +52,9 @@ bool focusNextField(bool backwards = false);
 bool pressKeypad(const QString& title);
 /// Moves the list, text or picture in front, or turns its pages, as the wheel does.
 bool scroll(ScrollKey key);
+/// For a list whose content has grown: if End has left it where it is now, it goes on to its new
+/// end.
+void followEnd(ScrollView& list);
 /// Space: plays or pauses what the page shows.
 bool togglePlaying();
 /// F5: loads the list in front anew.

@@ -18,6 +18,7 @@
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "base/Executor.h"
 #include "platform/foundation/Log.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Screen.h"
@@ -393,6 +394,7 @@ void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error
   }
   if (const auto footer = bottomRefreshReusableView_.lock()) footer->stopAnimating();
   reloadThumbData();
+  ui::followEnd(*collectionView_);
   // What is short now stays as it is when a new file makes it longer.
   if (!error && !hasMore_ && hasData() && collectionView_->window()) isPastTop_ = true;
   if (!error && hasMore_) base::postToMain(weakly([this] { loadNextPageIfShort(); }));

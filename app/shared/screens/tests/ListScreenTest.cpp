@@ -52,12 +52,21 @@ TEST_F(ListScreen, AsksForTheNextPageWhenTheFirstIsShort) {
   EXPECT_EQ(screen->loads, "more more ") << "nothing is left";
 }
 
-TEST_F(ListScreen, TheEndKeyAsksForTheNextPage) {
+TEST_F(ListScreen, TheEndKeyLeadsThroughAllPages) {
   show({60}, [](TestScreen& screen) { screen.refreshType = kRefreshBottom; });
   answer(true);
   EXPECT_EQ(screen->loads, "");
   phone.run([] { EXPECT_TRUE(ui::scroll(ui::ScrollKey::end)); });
   EXPECT_EQ(screen->loads, "more ");
+  const auto addPage = [&](int count) {
+    phone.run([&] { screen->show(sectionsOf({count})); });
+    answer(true);
+  };
+  addPage(120);
+  EXPECT_EQ(screen->loads, "more more ");
+  phone.driver.drag({200, 300}, {200, 500});
+  addPage(180);
+  EXPECT_EQ(screen->loads, "more more ") << "the user has left the end";
 }
 
 TEST_F(ListScreen, PulledDownItLoadsAnew) {

@@ -107,7 +107,7 @@ CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfoPtr& asset) {
   const bool isListed = cloudPhotosSet_.contains(key);
   if (isListed || isKnown(key)) {
     if (isDoubtful(*asset)) return matchByContent(asset);
-    if (!isListed) return Match::backedUp;
+    if (!isListed) return fileWithContent(asset).value_or(nullptr) ? listed() : Match::backedUp;
     // The service tells of it once, and a kill or a full disk may have taken that away.
     addFastFilterString(key);
     return listed();
@@ -120,18 +120,29 @@ CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfoPtr& asset) {
 /// A photo that was saved from the cloud has another date on the phone, and often another name.
 CloudPhotoIndex::Match CloudPhotoIndex::matchWithOtherDate(const ZVAssetInfoPtr& asset) {
   if (!requestCloudPhotosFinish_ || missing_.contains(asset.get())) return Match::none;
-  const int64_t size = asset->size();
-  if (cloudContents_.contains(size)) {
-    const std::optional<QByteArray> sha = digests_->request(asset);
-    if (!sha) return Match::backedUp;
-    if (!sha->isNull() && cloudContents_.contains(size, *sha)) {
-      addFastFilterString(contentKey(*asset, *sha));
-      addFastFilterString(asset->fastFilterString());
-      return Match::backedUp;
-    }
+  const std::optional<ZelvarFilePtr> file = fileWithContent(asset);
+  if (!file) return Match::backedUp;
+  if (!*file) {
+    missing_.insert(asset.get());
+    return Match::none;
   }
-  missing_.insert(asset.get());
-  return Match::none;
+  addFastFilterString(contentKey(*asset, digests_->known(*asset)));
+  addFastFilterString(asset->fastFilterString());
+  return listed();
+}
+
+/// Null when the cloud's list has none, nullopt while the asset is being read.
+std::optional<ZelvarFilePtr> CloudPhotoIndex::fileWithContent(const ZVAssetInfoPtr& asset) {
+  if (!cloudContents_.contains(asset->size())) return nullptr;
+  const std::optional<QByteArray> sha = digests_->request(asset);
+  return sha ? std::optional(fileWithContent(asset->size(), *sha)) : std::nullopt;
+}
+
+ZelvarFilePtr CloudPhotoIndex::fileWithContent(int64_t size, const QByteArray& sha) const {
+  const auto [first, last] = cloudContents_.equal_range(size);
+  const auto found = std::find_if(
+      first, last, [&](const auto& photo) { return !sha.isNull() && photo.sha == sha; });
+  return found == last ? nullptr : found->file;
 }
 
 /// Second and size may stand for another photo: the phone or the cloud has or had several of them,
@@ -145,7 +156,7 @@ bool CloudPhotoIndex::isDoubtful(const ZVAssetInfo& asset) const {
   if (std::any_of(first, last, [&](const auto& photo) { return photo.sha != sha; })) return true;
   if (const QByteArray own = digests_->known(asset); !own.isNull()) return own != sha;
   const QString name = asset.filename();
-  return std::none_of(first, last, [&](const auto& photo) { return photo.name == name; });
+  return std::none_of(first, last, [&](const auto& photo) { return photo.file->name() == name; });
 }
 
 CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& asset) {
@@ -155,13 +166,12 @@ CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& ass
   // It stays in doubt, though the other may leave both the phone and the cloud.
   addFastFilterString(contentKey(*asset, {}));
   const QString key = contentKey(*asset, *sha);
-  const bool isListed = listHas(key);
   // A copy has another date on the phone than in the cloud, which takes no content twice.
-  const bool isThere = isListed || cloudContents_.contains(asset->size(), *sha);
+  const bool isThere = listHas(key) || fileWithContent(asset->size(), *sha);
   if (!isThere) return isKnown(key) ? Match::backedUp : Match::none;
   addFastFilterString(key);
   addFastFilterString(asset->fastFilterString());
-  return isListed ? listed() : Match::backedUp;
+  return listed();
 }
 
 /// The key is that of a second and size, or of one content among them.
@@ -177,7 +187,7 @@ ZelvarFilePtr CloudPhotoIndex::fileOf(const ZVAssetInfo& asset) const {
   const auto [first, last] = cloudPhotosSet_.equal_range(asset.fastFilterString());
   const auto photo = std::find_if(
       first, last, [&](const auto& photo) { return sha.isNull() || photo.sha == sha; });
-  return photo == last ? nullptr : photo->file;
+  return photo == last ? fileWithContent(asset.size(), sha) : photo->file;
 }
 
 void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset, const ZelvarFilePtr& sent) {
@@ -400,10 +410,10 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files, const Sent& se
     const QByteArray original = originalSHA(*file);
     const auto taken = static_cast<int64_t>(file->ttime());  // before 1970, too
     cloudPhotosSet_.insert(QString::number(taken / 1000) + '+' + QString::number(file->origSize()),
-                           {file->name(), original, file});
-    cloudContents_.insert(file->origSize(), original);
+                           {original, file});
+    cloudContents_.insert(file->origSize(), {original, file});
     // What comes back to the phone is the compressed video.
-    if (original != file->sha()) cloudContents_.insert(file->size(), file->sha());
+    if (original != file->sha()) cloudContents_.insert(file->size(), {file->sha(), file});
   }
   requestCloudPhotosFinish_ = true;
   mayHaveLoss_ = mayHaveLoss_ ||

@@ -60,7 +60,6 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   enum class Fetch { missing, underWay, done };
   enum IdList { kIds, kIdsAndSize };
   struct CloudPhoto {
-    QString name;
     /// Of the original, if it was compressed on its way.
     QByteArray sha;
     ZelvarFilePtr file;
@@ -73,6 +72,8 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   bool isDoubtful(const ZVAssetInfo& asset) const;
   Match matchByContent(const ZVAssetInfoPtr& asset);
   Match matchWithOtherDate(const ZVAssetInfoPtr& asset);
+  std::optional<ZelvarFilePtr> fileWithContent(const ZVAssetInfoPtr& asset);
+  ZelvarFilePtr fileWithContent(int64_t size, const QByteArray& sha) const;
   bool isKnown(const QString& key) const {
     return cloudPhotosAndDownloadSet_.contains(key) || sent_.contains(key);
   }
@@ -127,8 +128,8 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
 
   /// The cloud's photo list by fast filter string.
   QMultiHash<QString, CloudPhoto> cloudPhotosSet_;
-  /// The digests of the same photos by size.
-  QMultiHash<int64_t, QByteArray> cloudContents_;
+  /// The same photos by size.
+  QMultiHash<int64_t, CloudPhoto> cloudContents_;
   bool requestCloudPhotosFinish_ = false;
   bool isRefreshing_ = false;
   bool needsRefresh_ = true;

@@ -86,7 +86,9 @@ TEST_F(Backup, SendsOnlyWhatTheCloudLacksAndTheCleanerOffersWhatItHolds) {
     world.addFile(name + ".bak", backup.originals().at(name));
   phone.restart();
   backup.settle();
-  EXPECT_EQ(backup.inCloud(), known);
+  Names held = known;
+  held.insert(knownByContent.begin(), knownByContent.end());
+  EXPECT_EQ(backup.inCloud(), held);
   EXPECT_EQ(backup.checks(), 0U);
 
   // An item that the list names before its upload has ended is checked again.
@@ -102,11 +104,12 @@ TEST_F(Backup, SendsOnlyWhatTheCloudLacksAndTheCleanerOffersWhatItHolds) {
     EXPECT_EQ(files.find(nameThere)->second, content);
   }
   EXPECT_EQ(files.size(), 30U);
-  EXPECT_EQ(backup.inCloud().size(), 25U);
+  EXPECT_EQ(backup.inCloud().size(), 30U);
 
   phone.restart();
   backup.settle();
   EXPECT_EQ(backup.checks(), 15U);
+  EXPECT_EQ(backup.inCloud().size(), 30U);
   const ZVBackupAssetItemList history = backup.engine().successAssetItems();
   ASSERT_EQ(history.size(), 15);
   for (const ZVBackupAssetItemPtr& item : history) {

@@ -22,6 +22,14 @@ std::shared_ptr<const ZelvarUser> uploaderOf(const zelvar::FileExtInfo& extensio
   return userNamed(extension.uploader_uin(), extension.uploader_name());
 }
 
+/// Neighbours in a list mostly lie in one folder, whose key and name they share.
+template <class Value>
+Value sharedWithLast(Value value) {
+  static thread_local Value last;
+  if (last != value || last.isNull() != value.isNull()) last = std::move(value);
+  return last;
+}
+
 ZelvarGPSPtr positionOf(const zelvar::FileExtInfo& extension) {
   auto gps = std::make_shared<ZelvarGPS>();
   gps->setLongitude(extension.longitude());
@@ -68,8 +76,8 @@ ZelvarFilePtr fileWithFileItem(const zelvar::FileItem& item) {
   file->setMd5(toData(item.md5()));
   file->setCtime(static_cast<uint64_t>(item.create_time()));
   file->setMtime(static_cast<uint64_t>(item.modify_time()));
-  file->setPdirkey(toData(item.parent_dirkey()));
-  file->setPdirName(toText(item.parent_dir_name()));
+  file->setPdirkey(sharedWithLast(toData(item.parent_dirkey())));
+  file->setPdirName(sharedWithLast(toText(item.parent_dir_name())));
   file->setType(cloud::categoryOf(item));
   file->setIsStared(item.star_flag() != 0);
   if (item.star_time() != 0) file->setStarTime(static_cast<uint64_t>(item.star_time()));

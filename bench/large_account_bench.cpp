@@ -2,8 +2,9 @@
 //
 // An account of 100,000 files, half of them photos, and a camera roll of 50,000: the first sign-in,
 // a later start, and a tour of the app. Prints the time to the first screen, the longest
-// block of the main queue, the memory and the processor time of an idle minute. It starts itself as
-// the phone, with the libraries of the real program; the cloud runs in the parent.
+// block of the main queue, the memory and the processor time of an idle minute, and what a sign-out
+// gives back. It starts itself as the phone, with the libraries of the real program; the cloud runs
+// in the parent.
 #include <fcntl.h>
 #include <sys/stat.h>
 
@@ -176,6 +177,14 @@ void tour(Phone& phone) {
   });
 }
 
+void signOut(Phone& phone) {
+  const double beginMs = clockMilliseconds(CLOCK_MONOTONIC);
+  ZVLoginManager::sharedInstance()->logoutWithTips();
+  phone.awaitCondition("sign-out", [] { return !ZVLoginManager::sharedInstance()->hasSession(); });
+  phone.driver().wait(5);
+  phone.report("5 s after the sign-out", beginMs);
+}
+
 void idle() {
   const double begin = clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
   const double beginMs = clockMilliseconds(CLOCK_MONOTONIC);
@@ -204,6 +213,7 @@ int runPhone(int argc, char** argv) {
     tour(phone);
     phone.driver().wait(20);
     idle();
+    signOut(phone);
   }
   std::fflush(stdout);
   std::_Exit(0);

@@ -1,5 +1,7 @@
 #include "app/services/account/ZVLoginManager.h"
 
+#include <malloc.h>
+
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/text/ZelvarErrorMessage.h"
@@ -34,6 +36,7 @@ const QString kQuickLoginScheme = QStringLiteral("zelvarquicklogin");
 constexpr uint16_t kFaceImageType = 3;
 constexpr int kWrongPassword = -703;
 constexpr double kSecondsBetweenRenewals = 86'400;
+constexpr double kForgetSeconds = 2;
 
 NewQelSdkHelper& link() {
   return *NewQelSdkHelper::sharedInstance();
@@ -466,6 +469,13 @@ void ZVLoginManager::logout(const QString& tips) {
   if (!account.isNull()) userInfo.insert(kZVUserIDKey, account);
   if (!tips.isNull()) userInfo.insert(kLogoutDescKey, tips);
   NotificationCenter::shared()->postLater(kLogoutFinishedNotification, {}, userInfo);
+  // By then nobody works for the user any more. A login that has begun meanwhile has done it.
+  queue_.after(kForgetSeconds, [weak = weak_from_this()] {
+    const auto self = weak.lock();
+    if (!self || self->state_ != ZVLoginState::loggedOut) return;
+    base::shared<ZelvarSDK>()->reset();
+    ::malloc_trim(0);  // by itself, the allocator gives back only the end of each pool
+  });
 }
 
 // ---- State.

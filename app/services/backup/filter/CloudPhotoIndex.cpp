@@ -72,6 +72,13 @@ CloudPhotoIndex::CloudPhotoIndex(platform::Queue queue, int64_t uin, platform::B
   lookDaily();
 }
 
+/// The sign-out waits for it, but not until all its photos are freed.
+CloudPhotoIndex::~CloudPhotoIndex() {
+  platform::Queue::global().async([photos = std::move(cloudPhotosSet_),
+                                   contents = std::move(cloudContents_),
+                                   keys = std::move(cloudPhotosAndDownloadSet_)] {});
+}
+
 bool CloudPhotoIndex::checkNetDataStatus() {
   const bool hasIds = checkRequestCloudConfigGet();
   if (fastFilterFetch_ == Fetch::missing) requestFastFilter();

@@ -25,6 +25,7 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
 
   /// `changed` is called on the queue when there is something new to match against.
   CloudPhotoIndex(platform::Queue queue, int64_t uin, platform::Block changed);
+  ~CloudPhotoIndex();
 
   /// Requests what is missing. True when assets can be matched.
   bool checkNetDataStatus();

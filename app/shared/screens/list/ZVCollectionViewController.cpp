@@ -18,6 +18,7 @@
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "base/Executor.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Keys.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"
@@ -66,6 +67,8 @@ ZVCollectionViewController::ZVCollectionViewController()
 
 ZVCollectionViewController::~ZVCollectionViewController() {
   if (collectionView_) collectionView_->setScrollEnabled(false);
+  // Freeing 100,000 models would hold up the sign-out.
+  platform::Queue::global().async([models = std::move(sectionArray_)] {});
 }
 
 // --- The view ---

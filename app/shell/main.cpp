@@ -9,6 +9,7 @@
 #include <cstdio>
 
 #include "app/common/NotificationNames.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/share/partners/KXSharing.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
@@ -36,6 +37,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/queues/MainQueue.h"
 #include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
@@ -52,6 +54,7 @@ namespace {
 
 constexpr int kSamplePhotos = 24;
 constexpr double kCloudCheckSeconds = 2;
+constexpr double kRestSeconds = 10;
 /// Ends the event loop; no status of the process.
 constexpr int kRelaunch = -2;
 
@@ -176,6 +179,16 @@ void limitFreeMemory() {
   ::mallopt(M_MMAP_THRESHOLD, kMostFreeBytes);
 }
 
+/// By themselves, the pools give back only what is free at their end. Each new list of all photos
+/// leaves the old one's room in between, and a sign-out that of all lists.
+void returnFreeMemory(platform::Observer& observer, platform::Timer& rest) {
+  for (const QString& name : {kCloudAlbumFetchFinishedNotification, kLogoutFinishedNotification}) {
+    observer.observe(name, [&rest](const auto&) {
+      rest.once(kRestSeconds, [] { Queue::global().async([] { ::malloc_trim(0); }); });
+    });
+  }
+}
+
 int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   desk::PhoneWindow window(options.value("title"));
   const auto screen = std::make_shared<ui::Window>();
@@ -200,7 +213,9 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
 
   QTcpSocket probe;
   Queue::main().after(kCloudCheckSeconds, [&] { checkThatCloudListens(probe); });
+  platform::Timer rest;
   platform::Observer observer;
+  returnFreeMemory(observer, rest);
   observer.observe(platform::kRelaunchRequested,
                    [](const auto&) { QApplication::exit(kRelaunch); });
   observer.observe("QelConnectionStatus", [path](const platform::Notification& note) {

@@ -1,7 +1,5 @@
 #include "app/services/account/ZVLoginManager.h"
 
-#include <malloc.h>
-
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/text/ZelvarErrorMessage.h"
@@ -472,9 +470,7 @@ void ZVLoginManager::logout(const QString& tips) {
   // By then nobody works for the user any more. A login that has begun meanwhile has done it.
   queue_.after(kForgetSeconds, [weak = weak_from_this()] {
     const auto self = weak.lock();
-    if (!self || self->state_ != ZVLoginState::loggedOut) return;
-    base::shared<ZelvarSDK>()->reset();
-    ::malloc_trim(0);  // by itself, the allocator gives back only the end of each pool
+    if (self && self->state_ == ZVLoginState::loggedOut) base::shared<ZelvarSDK>()->reset();
   });
 }
 

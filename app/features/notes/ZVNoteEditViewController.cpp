@@ -429,7 +429,10 @@ bool ZVNoteEditViewController::isContentChanges(const EditorBody& body) const {
 void ZVNoteEditViewController::saveNoteAction() {
   titleField_->resignFocus();  // ends a composition
   readBody([this](const std::optional<EditorBody>& body) {
-    if ((body && !isContentChanges(*body)) || saveNote(body)) stopEditing();
+    const bool isUnchanged = body && !isContentChanges(*body);
+    if (!isUnchanged && !saveNote(body)) return;
+    stopEditing();
+    if (isUnchanged) followOtherDevices();  // there may have been news meanwhile
   });
 }
 

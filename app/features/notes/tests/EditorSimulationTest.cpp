@@ -1,6 +1,7 @@
 // Somebody writes notes in the editor, opens one in a second editor over the first, and leaves,
-// deletes and loses them at any moment. Once it is calm, the cloud has every word that was typed
-// more than a moment before its page or the app went, and none that was deleted or given up.
+// deletes and loses them at any moment, while another device writes in the same notes. Once it is
+// calm, the cloud has every word that was typed more than a moment before its page or the app went,
+// and none that was deleted or given up.
 
 #include <gtest/gtest.h>
 
@@ -39,9 +40,9 @@ class Writer {
         {2, "lose", &Writer::losePage},      {1, "delete", &Writer::remove},
         {1, "kill", &Writer::kill},          {2, "network", &Writer::changeNetwork},
         {1, "rename", &Writer::changeTitle}, {2, "wait", &Writer::pause},
-        {2, "above", &Writer::openAbove}};
+        {2, "above", &Writer::openAbove},    {4, "theirs", &Writer::writeElsewhere}};
     for (int count = 0; count < kEvents; ++count) {
-      size_t lot = draw(24);
+      size_t lot = draw(28);
       for (const auto& [weight, name, event] : events) {
         if (lot < static_cast<size_t>(weight)) {
           trail += std::string(" ") + name;
@@ -59,7 +60,10 @@ class Writer {
     world_.setOnline(true);
     kill();
     driver_.wait(180);
-    const std::string texts = textsInCloud();
+    std::string texts;
+    for (const zelvar::NoteItem& note : notesInCloud()) {
+      texts += note.html_text().html_content() + " | ";
+    }
     for (const auto& [word, fate] : words_) {
       const bool isThere = texts.find(word + ' ') != std::string::npos;
       EXPECT_TRUE(isThere || fate != Fate::kept) << word << " is lost";
@@ -257,6 +261,25 @@ class Writer {
     driver_.wait(1);
   }
 
+  /// On a device that has just read the note.
+  void writeElsewhere() {
+    const std::vector<zelvar::NoteItem> notes = notesInCloud();
+    if (notes.empty()) return;
+    const zelvar::NoteItem& note = notes[draw(notes.size())];
+    const std::string word = "t" + std::to_string(++made_);
+    zelvar::NoteModifyMsgReq request;
+    request.set_note_id(note.basic_info().note_id());
+    request.set_title(note.basic_info().title());
+    request.set_modify_time(note.basic_info().modify_time());
+    const std::string text = note.html_text().html_content() + word + ' ';
+    request.mutable_html_text()->set_html_content(text);
+    world_.inCloud(
+        [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteModifyMsgRsp>(14003, request); });
+    words_[word] = Fate::kept;
+    trail += ':' + word;
+    for (const QString& each : QString::fromStdString(text).split(' ')) shared_ << each;
+  }
+
   void changeNetwork() { world_.setOnline(!world_.isOnline()); }
   void pause() { driver_.wait(static_cast<double>(draw(90))); }
 
@@ -264,7 +287,9 @@ class Writer {
 
   void settle(const QString& word, Fate fate) {
     const auto found = words_.find(word.toStdString());
-    if (found != words_.end()) found->second = fate;
+    // A copy may have it that stays beside the deleted note.
+    const bool mayStay = fate == Fate::gone && shared_.contains(word);
+    if (found != words_.end()) found->second = mayStay ? Fate::either : fate;
   }
   void settleTyped(Editor& editor, Fate fate) {
     for (const Typed& each : editor.typed) {
@@ -278,17 +303,16 @@ class Writer {
     }
   }
 
-  std::string textsInCloud() {
-    std::string texts;
+  std::vector<zelvar::NoteItem> notesInCloud() {
+    std::vector<zelvar::NoteItem> notes;
     zelvar::NoteInfoListGetMsgReq request;
     request.set_page_size(100);
     world_.inCloud([&](service::CloudCaller& cloud) {
       const auto reply = cloud.ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
-      for (const zelvar::NoteItem& note : reply.notes()) {
-        if (!note.basic_info().deleted()) texts += note.html_text().html_content() + " | ";
-      }
+      std::ranges::copy_if(reply.notes(), std::back_inserter(notes),
+                           [](const auto& note) { return !note.basic_info().deleted(); });
     });
-    return texts;
+    return notes;
   }
 
   app::testing::World world_;
@@ -300,6 +324,8 @@ class Writer {
   std::vector<Editor> editors_;
   int made_ = 0;
   std::map<std::string, Fate> words_;
+  /// Words of notes that the other device has written in.
+  QSet<QString> shared_;
 };
 
 /// In parts, which can run side by side.

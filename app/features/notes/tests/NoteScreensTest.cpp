@@ -738,7 +738,7 @@ TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
   EXPECT_EQ(page.html, "changed elsewhere");
   tap(ui::picture("navbar_ic_back"));
 
-  for (int i = 0; i < 2; ++i) fail("14005", Fault::late, 8000);
+  world.home.access().faults().add({Fault::late, 8000, 9, "14005"});
   open(note);
   driver.wait(3);
   tap("编辑");
@@ -913,6 +913,12 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUnlessItIsBeingWritten) {
   writeElsewhere("two");
   driver.wait(70);
   EXPECT_EQ(page.html, "two");
+  tap("编辑");
+  writeElsewhere("not yet");
+  driver.wait(70);
+  EXPECT_EQ(page.html, "two");
+  tap("保存");
+  EXPECT_EQ(page.html, "not yet");
   writeElsewhere("three");
   tap("编辑");
   EXPECT_EQ(page.html, "three");

@@ -47,8 +47,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void startTask(const ZVTaskInfoPtr& task) override;
   /// Gives the wrapper of an added note the service's note, once. False while there is none.
   bool updateNoteWrapper(ZelvarNoteWrapper& wrapper);
-  /// A copy of the newest version that has yet to arrive; null when there is none. It may be the
-  /// draft of an editor that lies below the one that asks.
+  /// The newest version that has yet to arrive, for another edit to go on from; null when there is
+  /// none. It may be the draft of an editor that lies below the one that asks.
   ZelvarNotePtr unsentNote(const QString& noteId);
   bool hasUnsentText(const QString& noteId);
   /// The draft that unsentNote() gave last, if it is of this note; else null. An editor with just

@@ -342,7 +342,7 @@ class SharedNotebook : public TroubledPhone {
 
   void remember(const Editor& editor) {
     saved_ << wordsOf(editor.text).last();
-    ours_.emplace_back(editor.note->note(), saved_.last());
+    ours_.emplace_back(editor.note->note(), editor.text);
   }
 
   void write() { save(editors_.emplace_back(std::make_shared<ZelvarNoteWrapper>(nullptr))); }
@@ -401,8 +401,8 @@ class SharedNotebook : public TroubledPhone {
     QStringList seen = wordsOf(editor ? editor->text : record->htmlText()->noteHtmlContent());
     phone.run([&] {
       const ZelvarNoteWrapper note(record);
-      for (const auto& [own, word] : ours_) {
-        if (note.isOfThisNote(own)) seen << word;
+      for (const auto& [own, text] : ours_) {
+        if (note.isOfThisNote(own)) seen << wordsOf(text);
       }
       const ZelvarNotePtr unsent = notes().unsentNote(record->fid());
       if (unsent) seen << wordsOf(unsent->htmlText()->noteHtmlContent());

@@ -89,7 +89,8 @@ bool ContentCheckResponseOperation::needsContent(const DownloadRequestOperation&
 
 DownloadResult ContentCheckResponseOperation::process(const DownloadRequestOperation& request,
                                                       DownloadResult result) const {
-  if (sha1_.isEmpty() || request.sha1() == sha1_) return result;
+  const bool fits = size_ == 0 || request.fileSize() == size_;
+  if (sha1_.isEmpty() ? fits : request.sha1() == sha1_) return result;
   const QString path = result.value.toString();
   const auto digests = needsContent(request) ? base::digestFile(path.toStdString()) : std::nullopt;
   if (digests && digests->sha1 == sha1_.toStdString()) return result;

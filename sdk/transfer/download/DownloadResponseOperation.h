@@ -74,7 +74,7 @@ class AudioCacheResponseOperation final : public CacheResponseOperation {
 /// only where it has not come at once.
 class ContentCheckResponseOperation final : public DownloadResponseOperation {
  public:
-  /// Without a SHA-1 everything passes.
+  /// Without a SHA-1, whatever has the size passes.
   ContentCheckResponseOperation(int64_t size, QByteArray sha1)
       : size_(size), sha1_(std::move(sha1)) {}
 

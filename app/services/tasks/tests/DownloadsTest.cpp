@@ -159,9 +159,14 @@ TEST_F(Downloads, ShareTheAnswerAboutTheCellularNetworkUntilAllHaveIt) {
 }
 
 TEST_F(Downloads, AHotspotsPageIsNotTakenForTheFileNorForItsBeginning) {
-  for (const int end : {0, int{platform::httpConnectionLost}}) {
-    const ZelvarFilePtr file = large(end);
-    const auto hotspot = phone.get([end] {
+  const std::pair<int, bool> cases[] = {
+      {0, true}, {int{platform::httpConnectionLost}, true}, {0, false}};
+  int number = 0;
+  for (const auto& [end, hasDigest] : cases) {
+    SCOPED_TRACE(++number);
+    const ZelvarFilePtr file = large(number);
+    if (!hasDigest) file->setSha({});  // the cloud has not read it yet
+    const auto hotspot = phone.get([end = end] {
       const auto hotspot = std::make_shared<Hotspot>(end);
       platform::HttpClient::setSharedTransport(hotspot);
       return hotspot;
@@ -171,7 +176,7 @@ TEST_F(Downloads, AHotspotsPageIsNotTakenForTheFileNorForItsBeginning) {
     EXPECT_EQ(localCopy(file), "");
     hotspot->isSignedIn = true;
     settle();
-    EXPECT_TRUE(localCopy(file) == content(end, kLarge)) << end;
+    EXPECT_TRUE(localCopy(file) == content(number, kLarge));
   }
 }
 

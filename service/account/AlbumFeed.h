@@ -64,12 +64,12 @@ class AlbumFeed {
   std::optional<Post> post(const std::string& id);
   std::optional<Post> lastPost(const Album& album);
   std::vector<std::string> filesOf(const Post& post, int limit);
-  /// Of one member, or of all with 0.
+  /// How many files one member has added, or with 0 all of them.
   int64_t fileCount(const Album& album, uint64_t author);
 
   int64_t comment(const Subject& subject, uint64_t author, const std::string& text,
                   int64_t repliesTo);
-  /// For its author and the album's owner. One that is gone counts as removed.
+  /// The comment's author and the album's owner may remove it. One that is gone counts as removed.
   void removeComment(const Subject& subject, uint64_t user, int64_t id);
   void like(const Subject& subject, uint64_t user, bool on);
   std::vector<Comment> comments(const std::string& subject);

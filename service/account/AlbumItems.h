@@ -18,7 +18,7 @@ void fillEntry(const Account& account, const Album& album, const Entry& folder,
 void fillEntry(const Account& account, const Album& album, const Entry& file,
                zelvar::FileItem& item);
 void fillComment(const Account& account, const Comment& comment, zelvar::ShareDirComment& item);
-/// In a list it stands with its first files only.
+/// In a list, a post stands with its first files only.
 void fillPost(const Account& account, const Album& album, const Post& post,
               zelvar::ShareDirFeed& item, int mostFiles = 100);
 

@@ -72,7 +72,7 @@ void restoreFromBin(Account& account, const zelvar::DiskRecycleDirFileBatchResto
                     zelvar::DiskRecycleDirFileBatchRestoreMsgRsp& reply) {
   const auto restoreOne = [&](const std::string& key, Code missing) {
     const std::optional<Entry> entry = account.tree.find(account.user, key);
-    // Back already: that answer was lost.
+    // An earlier request has brought it back already, and its response was lost.
     if (entry && !entry->bin) return 0;
     if (!entry || entry->bin != entry->id) return static_cast<int>(missing);
     account.tree.restore(*entry);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int64_t kSize = 16 << 20;
 constexpr uintmax_t kPlenty = 128 << 20;
-/// Less than a large transaction may take.
+/// Free space that a large transaction may use up.
 constexpr uintmax_t kNearlyFull = 8 << 20;
 
 uintmax_t spaceIn(const std::filesystem::path& folder) {

@@ -52,7 +52,7 @@ void removeItems(Account& account, const zelvar::DiskDirFileBatchDeleteExMsgReq&
   const auto throwAway = [&](const std::string& key, const std::string& parentKey, Code missing) {
     const std::optional<Entry> entry = account.tree.find(account.user, key);
     if (!entry) throw Refusal{missing};
-    // Thrown away before: that answer was lost.
+    // An earlier request has thrown it away already, and its response was lost.
     if (entry->bin) return;
     // Another device has moved it since this one looked.
     if (entry->parentKey != parentKey) throw Refusal{missing};
@@ -73,7 +73,7 @@ void moveItems(Account& account, const zelvar::DiskDirFileBatchMoveMsgReq& reque
                            const std::string& name, Code missing) {
     const std::optional<Entry> entry = account.tree.find(account.user, key);
     if (!entry || entry->bin) throw Refusal{missing};
-    // Moved before: that answer was lost.
+    // An earlier request has moved it already, and its response was lost.
     if (entry->parent == to.id) return;
     if (entry->parentKey != request.src_dirkey()) throw Refusal{missing};
     // The sender's name for it may be out of date, so only a different one is a new name. A taken

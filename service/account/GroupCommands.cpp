@@ -49,7 +49,7 @@ struct Pictures {
   int64_t newest = 0;
 };
 
-/// Of each group that has some.
+/// The pictures of each group that has some.
 std::map<int32_t, Pictures> countPictures(Account& account) {
   std::map<int32_t, Pictures> groups;
   Pictures others{number(account.database,

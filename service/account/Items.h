@@ -24,10 +24,10 @@ zelvar::FileExtInfo mediaOf(const File& file) {
 /// Every picture is in one group: this one, until it is moved.
 constexpr int32_t kDefaultGroup = 1;
 int32_t groupOf(const zelvar::FileExtInfo& media);
-/// For a copy: what the details say of a file's place in a disk or an album does not travel.
+/// The details of a copied file: what they say of its place in a disk or an album does not travel.
 zelvar::FileExtInfo withoutPlace(zelvar::FileExtInfo media);
 
-/// The marks of what has left a folder.
+/// Fills in the mark of an entry that has left a folder.
 void fillGone(const Page::Gone& gone, const Entry& folder, zelvar::DirItem& item);
 void fillGone(const Page::Gone& gone, const Entry& folder, zelvar::FileItem& item);
 

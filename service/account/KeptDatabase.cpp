@@ -12,12 +12,12 @@ namespace fs = std::filesystem;
 constexpr int64_t kVersion = 5;
 /// Fewer free pages are not worth the time.
 constexpr int64_t kWorthShrinking = 4096;
-/// Left to all others while a database shrinks.
+/// Disk space that is left to all others while a database shrinks.
 constexpr uintmax_t kKeptFree = 128 << 20;
 /// SQLite needs about so much to open a database and to write into it.
 constexpr uintmax_t kLeastSpace = 1 << 20;
 
-/// Unlimited when the system doesn't tell.
+/// The free space on the file's disk; unlimited when the system doesn't tell.
 uintmax_t spaceBeside(const fs::path& file) {
   std::error_code unknown;
   return fs::space(file.parent_path(), unknown).available;

@@ -30,24 +30,25 @@ class Links {
  public:
   Links(ContentAddress address, std::string secret);
 
-  /// Opens for a day, with the cookie.
+  /// The address of a content, which opens for a day with the cookie.
   Link content(std::string_view sha, int64_t size, std::string_view name,
                const Grant& grant = {}) const;
   /// The same for somebody without cookies: the address alone opens it.
   std::string open(std::string_view sha, int64_t size, std::string_view name,
                    const Grant& grant = {}) const;
-  /// Never changes for a picture, so that clients can keep what they fetched. The client puts the
-  /// size behind it: "&size=128*128", or "/128" for a video.
+  /// The address never changes for a picture, so that clients can keep what they fetched. The
+  /// client puts the size behind it: "&size=128*128", or "/128" for a video.
   std::string thumbnail(std::string_view sha, bool film, const Grant& grant = {}) const;
 
   /// The page of a share link; its key opens it.
   std::string share(std::string_view key) const;
   /// The picture by which others know the user.
   std::string avatar(uint64_t user) const;
-  /// Whose it is; nullopt for a path that is none of ours.
+  /// Whose picture it is; nullopt for a path that is none of ours.
   std::optional<uint64_t> avatarOwner(std::string_view path) const;
   static constexpr std::string_view kAvatars = "/avatar/";
-  /// The id opens it. The client may put a longer side in place of the last component.
+  /// The address of a note's picture, which its id opens. The client may put a longer side in place
+  /// of the last component.
   std::string notePicture(std::string_view id) const;
   static constexpr std::string_view kNotePictures = "/note_pic/";
 

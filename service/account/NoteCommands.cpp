@@ -22,7 +22,7 @@ uint64_t laterThan(uint64_t before) {
   return now == before ? now + 1 : now;
 }
 
-/// As a request gives it; empty when it has no name of the right form.
+/// The edit as a request gives it; empty when its name has not the right form.
 zelvar::NoteEdit checked(const zelvar::NoteEdit& edit) {
   return isName(edit.edit_id()) ? edit : zelvar::NoteEdit();
 }
@@ -83,8 +83,9 @@ uint64_t replaceText(Account& account, zelvar::NoteItem& note, const Request& re
   return info.modify_time();
 }
 
-/// Under the id that the device has chosen, so that a repeated request adds nothing. It may bring a
-/// later text than the first one, and then also brings back a note that was deleted meanwhile.
+/// Adds the note under the id that the device has chosen, so that a repeated request adds nothing.
+/// It may bring a later text than the first one, and then also brings back a note that was deleted
+/// meanwhile.
 void addNote(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::NoteAddMsgRsp& reply) {
   const std::string id = isName(request.note_id()) ? request.note_id() : base::random().uuid();
   reply.set_note_id(id);

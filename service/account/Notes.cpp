@@ -30,7 +30,7 @@ std::string withPort(std::string_view text, const ContentAddress& address) {
 
 using Ids = std::set<std::string, std::less<>>;
 
-/// Of the pictures that a stored note shows.
+/// The ids of the pictures that a stored note shows.
 Ids picturesIn(std::string_view message) {
   Ids ids;
   for (size_t at = message.find(Links::kNotePictures); at != message.npos;
@@ -70,13 +70,13 @@ void changePictures(Account& account, const std::string& note, const Ids& before
                 "(SELECT id FROM unused_picture WHERE since < ?) RETURNING sha",
                 time - kUnusedLifeMs),
           [&](Row row) {
-            // None if it never came.
+            // A picture that never came has no digest.
             if (const std::string sha = row.text(); !sha.empty()) account.contents.release(sha);
           });
   run(account.database, "DELETE FROM unused_picture WHERE since < ?", time - kUnusedLifeMs);
 }
 
-/// False when it was known.
+/// False when this text was already recorded.
 bool rememberText(Account& account, const std::string& note, uint64_t time, bool isLost) {
   return run(account.database, "INSERT OR IGNORE INTO past_text VALUES (?, ?, ?, ?)", account.user,
              note, time, isLost) != 0;

@@ -12,9 +12,9 @@ namespace service {
 
 /// Notes and their pictures, for whoever has an Account.
 
-/// From its row, with its pictures at the cloud's current address.
+/// The note in a database row, with its pictures at the cloud's current address.
 zelvar::NoteItem storedNote(const Account& account, const std::string& message);
-/// For what is missing or deleted the first gives nullopt; the second refuses.
+/// For a note that is missing or deleted, the first gives nullopt and the second refuses.
 std::optional<zelvar::NoteItem> lookUpNote(const Account& account, const std::string& id);
 zelvar::NoteItem findNote(Account& account, const std::string& id);
 /// The edit that a deletion has given up; an empty one for a note that nobody has deleted.
@@ -22,11 +22,11 @@ zelvar::NoteEdit lastEditOfDeleted(Account& account, const std::string& id);
 /// A deleted note keeps its id, so that every device hears of it. Each change gives it the next
 /// number, which is the version of the list.
 void keepNote(Account& account, const zelvar::NoteItem& note);
-/// For a text that a device has had, by its change time. False when this cloud has had it too; else
-/// it was lost, since an older copy of the cloud was put back.
+/// Notes a text that a device has had, by its change time. False when this cloud has had it too;
+/// else it was lost, since an older copy of the cloud was put back.
 bool rememberLostText(Account& account, const std::string& note, uint64_t time);
-/// Keeps it as a new one, without a star, and writes its id and times into it. Without an id it
-/// gets one.
+/// Keeps the note as a new one, without a star, and writes its id and times into it. Without an id
+/// it gets one.
 void addNote(Account& account, zelvar::NoteItem& note, const std::string& id = {});
 
 /// A picture is announced first. Its id cannot be guessed and is the right to bring and to fetch
@@ -35,9 +35,9 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture);
 /// False unless these are the announced bytes and `store` has kept them.
 bool acceptNotePicture(Account& account, const std::string& id, std::string_view bytes,
                        const std::function<bool()>& store);
-/// For notes that an older program has written: which pictures they show. Lets go of all others.
+/// Notes which pictures those notes show that an older program has written. Lets go of all others.
 void noteShownPictures(Account& account);
-/// For a path "/note_pic/<id>/<longer side, or 0 for the picture itself>".
+/// The picture at a path "/note_pic/<id>/<longer side, or 0 for the picture itself>".
 std::optional<Download> notePictureAt(Account& account, std::string_view path);
 
 }  // namespace service

@@ -38,7 +38,7 @@ std::string chineseNameOf(const char* nation) {
   return icu::Locale("", nation).getDisplayCountry("zh", name).toUTF8String(text);
 }
 
-/// From south to north.
+/// All cities, from south to north.
 const std::vector<Place>& cities() {
   static const std::vector<Place> all = [] {
     std::map<std::string_view, std::string> nations;

@@ -17,18 +17,18 @@ struct Place {
   std::string nation;
   double longitude;
   double latitude;
-  /// Of people.
+  /// How many thousand people live there.
   int thousands = 0;
 };
 
 /// The cities around a position, the likeliest first: a large one reaches farther than its suburbs.
 /// None when it lies far from all.
 std::vector<const Place*> citiesNear(double longitude, double latitude);
-/// The largest first.
+/// The cities of this name, the largest first.
 std::vector<const Place*> citiesNamed(std::string_view text);
 /// Null for an unknown id.
 const Place* findPlace(std::string_view id);
-/// The one that the user chose, else the city where the picture was taken, else null.
+/// The place that the user chose, else the city where the picture was taken, else null.
 const Place* placeOf(const zelvar::FileExtInfo& media);
 
 }  // namespace service

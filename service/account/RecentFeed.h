@@ -34,7 +34,7 @@ class RecentFeed {
 
   void add(Activity activity, const Entry& entry);
   void addNote(uint64_t user, Activity activity, const std::string& noteId);
-  /// What is missing, or another user's, is ignored.
+  /// An entry that is missing, or another user's, is ignored.
   void remove(uint64_t user, int64_t id);
   void removeItem(uint64_t user, int64_t id, const std::string& key);
 
@@ -45,7 +45,7 @@ class RecentFeed {
   /// The next page, the newest first; the version moves behind it.
   std::vector<Record> records(uint64_t user, ListVersion& version, size_t pageSize);
   std::vector<Item> items(uint64_t user, int64_t id, ListVersion& version, size_t pageSize);
-  /// How many items of each kind it has.
+  /// How many items of each kind the entry has.
   std::map<Kind, uint32_t> counts(int64_t id);
 
  private:

@@ -29,7 +29,7 @@ constexpr const char* kContentTables = R"(
 constexpr const char* kCanFree =
     "SELECT EXISTS (SELECT 1 FROM released) AND NOT EXISTS (SELECT 1 FROM unpacking WHERE state = "
     "0)";
-/// The next ones, and whether they are still needed.
+/// The next released contents, and whether they are still needed.
 constexpr const char* kNextReleased = R"(
   SELECT sha, EXISTS (SELECT 1 FROM entry WHERE sha = r.sha)
     OR EXISTS (SELECT 1 FROM outside WHERE sha = r.sha)
@@ -37,7 +37,7 @@ constexpr const char* kNextReleased = R"(
     OR EXISTS (SELECT 1 FROM upload WHERE sha = r.sha AND done = 0)
   FROM released r LIMIT ?
 )";
-/// Everybody waits for so many.
+/// While so many contents are freed, everybody waits.
 constexpr size_t kFreedAtOnce = 25;
 constexpr size_t kLookedForAtOnce = 500;
 

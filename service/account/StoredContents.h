@@ -21,14 +21,15 @@ class StoredContents {
   void setStore(Cloud::Store store) { store_ = std::move(store); }
   const Cloud::Store& store() const { return store_; }
 
-  /// Whole, as far as anybody knows. Notes a content that turns out to be lost.
+  /// Whether the file's content is whole, as far as anybody knows. Notes it when it turns out to be
+  /// lost.
   bool has(const Entry& file);
   std::optional<std::string> small(const std::string& sha) const;
-  /// It cannot be read before the answer that speaks of it.
+  /// Whether the content cannot be read before the response that speaks of it.
   bool takesLongToRead(const Entry& file) const;
   /// How many bytes the disk may still take.
   int64_t room() const;
-  /// Refuses what it cannot take.
+  /// Refuses a file that the disk cannot take.
   void expectRoom(int64_t size) const;
   /// The content has come. A small one brings its bytes along.
   void add(const std::string& sha, std::string_view small);
@@ -37,15 +38,15 @@ class StoredContents {
   /// could ask it.
   void keep(const std::string& sha, const std::optional<ContentFacts>& facts);
   ContentFacts facts(const std::string& sha) const;
-  /// Notes those that came when nobody read them.
+  /// Notes as unread the contents that came when nobody read them.
   void noteUnread();
-  /// The next one behind this; empty at the end.
+  /// The next unread content behind this one; empty at the end.
   std::string nextUnread(const std::string& sha) const;
 
-  /// It may go once no file names it any more.
+  /// The content may be removed once no file names it any more.
   void release(const std::string& sha);
-  /// Removes some of those; true when there may be more. Call outside a transaction, so that
-  /// nothing goes for a change that is rolled back. Never throws.
+  /// Removes some of the released contents; true when there may be more. Call outside a
+  /// transaction, so that nothing goes for a change that is rolled back. Never throws.
   bool freeReleased();
 
   /// The photo lists leave out what is lost, and every client has to load its lists anew: whoever

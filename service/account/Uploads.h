@@ -40,7 +40,7 @@ class Uploads {
   std::optional<Upload> find(const std::string& checkKey) const;
   bool finish(const std::string& checkKey, std::string_view smallContent,
               const std::optional<ContentFacts>& facts);
-  /// Of a new file: what its upload said, and else what its content tells.
+  /// The details of a new file: what its upload said, and else what its content tells.
   std::string media(const Entry& file) const;
 
  private:

@@ -184,6 +184,20 @@ struct Step {
   std::function<void()> ask;
 };
 
+/// Gives its id.
+std::string addNoteWithPictures(Caller& user) {
+  zelvar::NotePreUploadMsgReq announce;
+  for (int picture = 0; picture < 4; ++picture)
+    announce.add_pics()->set_pic_md5(base::random().bytes(16));
+  std::string text;
+  const auto expected = user.ask<zelvar::NotePreUploadMsgRsp>(14007, announce);
+  for (const auto& picture : expected.pics())
+    text += "<img src=\"http://cloud/note_pic/" + picture.pic_id() + "/0\">";
+  zelvar::NoteAddMsgReq note;
+  note.mutable_html_text()->set_html_content(text);
+  return user.ask<zelvar::NoteAddMsgRsp>(14001, note).note_id();
+}
+
 /// What touches much of the cloud. All other commands are about a few rows.
 std::vector<Step> largeSteps(Caller& user, Caller& member) {
   const auto folder = [&](const std::string& parent, const std::string& name) {
@@ -234,6 +248,8 @@ std::vector<Step> largeSteps(Caller& user, Caller& member) {
   backup.mutable_ext_info()->set_orig_sha(base::sha1("film"));
   zelvar::DiskUserConfigGetMsgReq today;
   today.set_get_day_flow_info(true);
+  zelvar::NoteDeleteMsgReq notes;
+  for (int note = 0; note < 100; ++note) notes.add_note_ids(addNoteWithPictures(user));
   zelvar::DiskPicGroupDeleteReq group;
   group.set_group_id(2);
   zelvar::LibPicVideoInfoListGetMsgReq times;
@@ -265,6 +281,7 @@ std::vector<Step> largeSteps(Caller& user, Caller& member) {
       {"favourites", list(101, 1000)},
       {"starred notes",
        ask(14040, zelvar::NoteStarListGetMsgReq(), zelvar::NoteStarListGetMsgRsp())},
+      {"delete 100 notes with pictures", ask(14002, notes, zelvar::NoteDeleteMsgRsp())},
       {"changed folders", ask(2223, zelvar::DiskDirChangedTimeStampGetMsgReq(),
                               zelvar::DiskDirChangedTimeStampGetMsgRsp())},
       {"uploaded today", ask(2225, today, zelvar::DiskUserConfigGetMsgRsp())},

@@ -305,11 +305,15 @@ std::vector<Step> largeSteps(Caller& user, Caller& member) {
 }
 
 void measureHousehold(const std::filesystem::path& folder) {
-  const bool isKept = std::filesystem::exists(folder / "kept");
-  if (!isKept) {
-    service::Cloud cloud(folder / "kept");
-    const double filling = seconds([&] { Household(cloud).fill(); });
+  if (!std::filesystem::exists(folder / "kept")) {
+    const double filling = seconds([&] {
+      service::Cloud cloud(folder / "kept");
+      Household(cloud).fill();
+    });
     std::printf("a household after ten years, filled in %.0f s\n", filling);
+    // Not all of it was uploaded today.
+    base::Database(service::Cloud::databasePath(folder / "kept"))
+        .execute("UPDATE entry SET created = 1600000000000");
   }
   std::filesystem::remove_all(folder / "used");
   std::filesystem::copy(folder / "kept", folder / "used");

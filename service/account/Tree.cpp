@@ -346,7 +346,8 @@ struct Tree::Change {
   std::variant<Entry, Page::Gone> what;
 };
 
-/// The first ones after that change: what is new in the list, and then what has left it.
+/// The first ones after that change: what is new in the list, and then what has left it and not
+/// come back.
 std::vector<Tree::Change> Tree::changesOf(const List& list, int64_t since, size_t most) {
   std::vector<Change> found;
   const std::string isNew =
@@ -354,10 +355,11 @@ std::vector<Tree::Change> Tree::changesOf(const List& list, int64_t since, size_
   for (Entry& entry : select(database_, isNew, list.user, list.value, since, most)) {
     found.push_back({entry.change, std::move(entry)});
   }
-  eachRow(query(database_,
-                "SELECT change, folder, key FROM gone WHERE user = ? AND list = ? AND change > ? "
-                "ORDER BY change LIMIT ?",
-                list.user, list.removals, since, most),
+  const std::string isGone =
+      "SELECT change, folder, key FROM gone WHERE user = ?1 AND list = ?5 AND change > ?3 AND "
+      "NOT EXISTS (SELECT 1 FROM entry e WHERE e.key = gone.key AND e.bin = 0 AND " +
+      std::string(list.condition) + ") ORDER BY change LIMIT ?4";
+  eachRow(query(database_, isGone, list.user, list.value, since, most, list.removals),
           [&](Row row) {
             const int64_t number = row.number();
             const bool isFolder = row.number() != 0;
@@ -387,11 +389,12 @@ Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place
   return page;
 }
 
-/// Also whoever has come back since, or has only gone from one of the lists to another.
+/// Whoever has only gone from one of several lists to another is still there.
 bool Tree::isIn(const std::vector<List>& lists, const std::string& key) {
+  if (lists.size() < 2) return false;
   const auto entry = find(lists.front().user, key);
   return entry && !entry->bin && std::ranges::any_of(lists, [&](const List& list) {
-           return list.removals == entry->parent || list.removals == categoryList(entry->kind);
+           return list.removals == categoryList(entry->kind);
          });
 }
 

@@ -15,7 +15,9 @@ Entry makeAlbumFolder(Account& account, const Album& album, const Entry& parent,
                       const std::string& name);
 /// The name of the root is the album's.
 void renameInAlbum(Account& account, const AlbumEntry& found, const std::string& name);
-/// For good: albums have no recycle bin.
+/// Each file goes into the recycle bin of whoever has put it there.
 void deleteInAlbum(Account& account, const Album& album, const std::vector<Entry>& entries);
+/// All that it holds goes the same way.
+void dissolveAlbum(Account& account, const Album& album);
 
 }  // namespace service

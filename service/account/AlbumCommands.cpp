@@ -35,7 +35,7 @@ void removeAlbum(Account& account, const zelvar::ShareDirDirDeleteMsgReq& reques
   const auto [album, folder] = account.albums.folder(account.user, request.dirkey());
   if (folder.parent != 0) return deleteInAlbum(account, album, {folder});
   if (account.user != album.owner) throw Refusal{Code::notAllowed};
-  account.albums.dissolve(album);
+  dissolveAlbum(account, album);
 }
 
 void joinAlbum(Account& account, const zelvar::ShareDirDirJoinMsgReq& request,

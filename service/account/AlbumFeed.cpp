@@ -40,6 +40,9 @@ constexpr const char* kFeedTables = R"(
   -- What belongs to files that are gone. Albums have their ids from 2^62 on.
   CREATE TRIGGER IF NOT EXISTS album_entry_erased AFTER DELETE ON entry WHEN OLD.user >= 1 << 62
     BEGIN DELETE FROM album_file WHERE key = OLD.key; END;
+  CREATE TRIGGER IF NOT EXISTS album_entry_taken AFTER UPDATE OF user ON entry
+    WHEN OLD.user >= 1 << 62
+    BEGIN DELETE FROM album_file WHERE key = OLD.key; END;
   CREATE TRIGGER IF NOT EXISTS album_file_erased AFTER DELETE ON album_file BEGIN
     DELETE FROM album_comment WHERE subject = OLD.key;
     DELETE FROM album_like WHERE subject = OLD.key;

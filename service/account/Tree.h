@@ -173,6 +173,8 @@ class Tree {
   /// Into the root, which is where the client sends the user to look.
   void restore(const Entry& entry);
   void erase(const Entry& entry);
+  /// From the bin of its tree into that of another user, with everything below.
+  void handOver(const Entry& entry, uint64_t user);
   /// What is kept for longer than until now.
   std::vector<Entry> bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst);
   /// How much has to go between the two times.

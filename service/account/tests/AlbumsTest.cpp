@@ -1,11 +1,15 @@
 #include <gmock/gmock.h>
 
 #include <regex>
+#include <set>
 
 #include "base/Digest.h"
 #include "base/Text.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
+#include "sdk/cloud/protocol/directory.pb.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
 #include "service/account/AlbumCaller.h"
 #include "service/account/Refusal.h"
@@ -14,6 +18,7 @@ namespace service {
 namespace {
 
 using namespace zelvar;
+using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 
 constexpr int kNoFolder = static_cast<int>(Code::noFolder);
@@ -45,6 +50,32 @@ class SharedAlbums : public ::testing::Test {
     request.set_load_type(loadType);
     request.set_local_version(version);
     return caller.ask<ShareDirFeedListMsgRsp>(245240, request);
+  }
+
+  /// Takes everything out of the bin; then the paths of all that the user has.
+  static std::set<std::string> restored(AlbumCaller& caller) {
+    DiskRecycleListMsgReq request;
+    request.set_count(100);
+    const auto bin = caller.ask<DiskRecycleListMsgRsp>(2702, request);
+    DiskRecycleDirFileBatchRestoreMsgReq restore;
+    for (const auto& dir : bin.dirs()) restore.add_dirs()->set_dirkey(dir.dirkey());
+    for (const auto& file : bin.files()) restore.add_files()->set_file_id(file.file_id());
+    caller.ask<DiskRecycleDirFileBatchRestoreMsgRsp>(2708, restore);
+    std::set<std::string> paths;
+    addPaths(caller, caller.root(), "", paths);
+    return paths;
+  }
+  static void addPaths(AlbumCaller& caller, const std::string& folder, const std::string& path,
+                       std::set<std::string>& paths) {
+    DiskDirFileInfoListMsgReq request;
+    request.set_dirkey(folder);
+    request.set_load_type(1);
+    const auto inside = caller.ask<DiskDirFileInfoListMsgRsp>(2222, request);
+    if (inside.dirs().empty() && inside.files().empty() && !path.empty()) paths.insert(path);
+    for (const auto& file : inside.files()) paths.insert(path + file.file_name());
+    for (const auto& dir : inside.dirs()) {
+      addPaths(caller, dir.dirkey(), path + dir.dir_name() + "/", paths);
+    }
   }
 
   const base::testing::TempFolder folder;
@@ -280,6 +311,34 @@ TEST_F(SharedAlbums, CommentsBelongToTheirAuthorsAndGoWithTheirFile) {
   EXPECT_EQ(messages(ben).messages_size(), 0);
   EXPECT_EQ(feed(ben).feeds_size(), 0);
   EXPECT_EQ(ben.albums().dirs(0).file_count(), 0u);
+}
+
+TEST_F(SharedAlbums, WhatIsDeletedGoesIntoTheBinOfWhoeverHasPutItThere) {
+  const std::string day = ada.makeAlbum("day", album);
+  const std::string evening = ada.makeAlbum("evening", day);
+  ada.post(day, AlbumCaller::fileNamed("hut.jpg"));
+  ben.post(evening, AlbumCaller::fileNamed("party.jpg"));
+  ben.post(album, AlbumCaller::fileNamed("map.pdf"));
+  LibPicVideoInfoListGetMsgReq backedUp;
+  backedUp.set_local_version(
+      ben.ask<LibPicVideoInfoListGetMsgRsp>(26114, backedUp).server_version());
+
+  ShareDirDirFileBatchDeleteMsgReq remove;
+  remove.set_parent_dirkey(album);
+  remove.add_dirs()->set_dirkey(day);
+  remove.add_files()->set_file_id(file);
+  ben.ask<ShareDirDirFileBatchDeleteMsgRsp>(245221, remove);
+  EXPECT_THAT(restored(ada), ElementsAre("day/evening/", "day/hut.jpg", "lake.jpg"));
+  EXPECT_EQ(ben.ask<LibPicVideoInfoListGetMsgRsp>(26114, backedUp).items_size(), 0)
+      << "a phone backs up no photo that it finds here";
+  EXPECT_THAT(restored(ben), ElementsAre("day/evening/party.jpg"));
+
+  ShareDirDirDeleteMsgReq dissolve;
+  dissolve.set_dirkey(album);
+  ada.ask<ShareDirDirDeleteMsgRsp>(245202, dissolve);
+  EXPECT_THAT(restored(ben), ElementsAre("day/evening/party.jpg", "map.pdf"));
+  const auto user = ada.ask<DiskUserInfoGetMsgRsp>(2201, DiskUserInfoGetMsgReq());
+  EXPECT_EQ(user.used_space(), std::string("hut.jpglake.jpg").size());
 }
 
 TEST_F(SharedAlbums, TheFeedIsPagedAndTellsWhenNothingIsNewer) {

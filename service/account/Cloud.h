@@ -83,6 +83,7 @@ class Cloud {
 
   /// Nothing happens when there is such a user already.
   void addUser(uint64_t user, const std::string& nickname);
+  void rename(uint64_t user, const std::string& nickname);
   bool hasUser(uint64_t user) const;
   /// Whoever calls has proof that the user asks for it.
   void removeSeparatePassword(uint64_t user);

@@ -40,6 +40,14 @@ std::optional<LoginAccount> accountIn(SQLite::Statement& rows) {
   return found;
 }
 
+/// By which others know somebody who has told no name: "138****0001".
+QString nicknameFor(const LoginAccount& account) {
+  constexpr int kShownAtStart = 3;
+  constexpr int kShownAtEnd = 4;
+  if (account.phone.isEmpty()) return account.name;
+  return account.phone.left(kShownAtStart) + "****" + account.phone.right(kShownAtEnd);
+}
+
 }  // namespace
 
 LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud, base::Durable durable)
@@ -54,11 +62,25 @@ LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud, ba
                            upgrade(database);
                            return database;
                          })),
-      cloud_(cloud) {}
+      cloud_(cloud) {
+  nameAll();
+}
+
+/// Older versions left those without a name who had registered with their phone.
+void LoginAccounts::nameAll() {
+  for (const int64_t uin :
+       numbers(query(database_, "SELECT uin FROM account WHERE nickname = ''"))) {
+    LoginAccount account = *find(static_cast<uint32_t>(uin));
+    account.nickname = nicknameFor(account);
+    cloud_.rename(account.uin, account.nickname.toStdString());
+    update(account);
+  }
+}
 
 uint32_t LoginAccounts::add(LoginAccount account, const QByteArray& password) {
   if (account.uin == 0) account.uin = freeNumber();
   account.phone = plainPhone(account.phone);
+  if (account.nickname.isEmpty()) account.nickname = nicknameFor(account);
   account.passwordKey = keyOf(password, account.uin);
   // The cloud first: a kill in between leaves an unused number, not a login to nowhere.
   cloud_.addUser(account.uin, account.nickname.toStdString());

@@ -15,6 +15,7 @@ struct LoginAccount {
   /// A name and a phone number stand for the number at a login; either may be empty.
   QString name{};
   QString phone{};
+  /// By which others know the user; without one, add() makes it of the phone number.
   QString nickname{};
   /// Opens the password block. It does not make one, so a copy of the database logs nobody in.
   QByteArray passwordKey{};
@@ -53,6 +54,7 @@ class LoginAccounts {
   static QString plainPhone(const QString& phone);
 
  private:
+  void nameAll();
   uint32_t freeNumber();
 
   base::Database database_;

@@ -2,6 +2,7 @@
 
 #include <QGuiApplication>
 #include <QPainter>
+#include <algorithm>
 
 #include "sdk/cloud/protocol/account.pb.h"
 #include "service/account/CloudCaller.h"
@@ -19,6 +20,12 @@ QColor avatarColor(uint64_t user) {
   return QColor::fromHsl(static_cast<int>(user * kHueStep % 360), 120, 130);
 }
 
+/// The first letter; of a phone number, whose beginning many share, the last two digits.
+QString avatarText(const QString& name) {
+  if (std::ranges::none_of(name, [](QChar each) { return each.isLetter(); })) return name.right(2);
+  return name.left(name.front().isHighSurrogate() ? 2 : 1).toUpper();
+}
+
 QImage drawAvatar(uint64_t user, const QString& name) {
   QImage image(kAvatarSide, kAvatarSide, QImage::Format_RGB32);
   image.fill(avatarColor(user));
@@ -29,8 +36,7 @@ QImage drawAvatar(uint64_t user, const QString& name) {
     font.setPixelSize(kAvatarSide / 2);
     painter.setFont(font);
     painter.setPen(Qt::white);
-    const qsizetype letter = name.front().isHighSurrogate() ? 2 : 1;
-    painter.drawText(image.rect(), Qt::AlignCenter, name.left(letter).toUpper());
+    painter.drawText(image.rect(), Qt::AlignCenter, avatarText(name));
   }
   return image;
 }

@@ -2,6 +2,7 @@
 
 #include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
+#include "service/account/CloudCaller.h"
 #include "service/content/testing/LossyDisk.h"
 #include "service/login/LoginAccounts.h"
 
@@ -34,6 +35,30 @@ TEST(LoginAccounts, NobodyGetsTheNumberOfAUserWhomACopyThatWasPutBackHasLost) {
     numbers.insert(LoginAccounts(folder / "accounts.sqlite", cloud).add({.name = "bob"}, "secret"));
   }
   EXPECT_EQ(numbers.size(), 3u);
+}
+
+TEST(LoginAccounts, WhoHasToldNoNameIsKnownByThePhoneNumber) {
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path());
+  const std::filesystem::path file = folder / "login.sqlite";
+  std::optional<LoginAccounts> accounts(std::in_place, file, cloud);
+  const uint32_t ada = accounts->add({.phone = "86-13812345678"}, "password");
+  const auto knownAs = [&] {
+    return CloudCaller(cloud, ada)
+        .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq())
+        .nickname();
+  };
+  EXPECT_EQ(knownAs(), "138****5678");
+
+  // As an older version has left her.
+  LoginAccount nameless = *accounts->find(ada);
+  nameless.nickname.clear();
+  accounts->update(nameless);
+  cloud.rename(ada, "");
+  accounts.reset();
+  accounts.emplace(file, cloud);
+  EXPECT_EQ(knownAs(), "138****5678");
+  EXPECT_EQ(accounts->find(ada)->nickname, "138****5678");
 }
 
 }  // namespace

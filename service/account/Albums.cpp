@@ -166,11 +166,8 @@ void Albums::leave(const Album& album, uint64_t member, bool removed) {
 void Albums::report(const Album& album, uint64_t actor, const std::string& action) {
   run(database_, "UPDATE album SET last_actor = ?, last_time = ?, last_action = ? WHERE id = ?",
       actor, base::clock().wallMs(), action, album.id);
-  eachRow(query(database_,
-                "UPDATE album_member SET unseen = 1 WHERE album = ? AND user <> ? AND NOT unseen "
-                "RETURNING user",
-                album.id, actor),
-          [&](Row row) { notified_.push_back(row.user()); });
+  run(database_, "UPDATE album_member SET unseen = 1 WHERE album = ? AND user <> ? AND NOT unseen",
+      album.id, actor);
   noteChange(album);
 }
 
@@ -186,6 +183,7 @@ void Albums::noteChange(const Album& album) {
       "INSERT INTO album_clock SELECT user, ?2 FROM album_member WHERE album = ?1 "
       "ON CONFLICT DO UPDATE SET change = max(change + 1, ?2)",
       album.id, base::clock().wallMs() * 1000);
+  for (const Member& member : members(album)) changed_.insert(member.user);
 }
 
 int64_t Albums::lastChange(uint64_t user) {

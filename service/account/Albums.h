@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -72,8 +73,8 @@ class Albums {
 
   /// Shows the action as the album's last one, and as news to the other members.
   void report(const Album& album, uint64_t actor, const std::string& action);
-  /// The members who had no unseen news before the reports since the last call.
-  std::vector<uint64_t> takeNotified() { return std::exchange(notified_, {}); }
+  /// The members of albums that have changed since the last call, also those who have left.
+  std::set<uint64_t> takeChanged() { return std::exchange(changed_, {}); }
   void markSeen(const Album& album, uint64_t member);
   /// Something has changed that the members' feeds or messages may show.
   void noteChange(const Album& album);
@@ -86,7 +87,7 @@ class Albums {
 
   base::Database& database_;
   Tree& tree_;
-  std::vector<uint64_t> notified_;
+  std::set<uint64_t> changed_;
 };
 
 }  // namespace service

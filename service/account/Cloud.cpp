@@ -186,13 +186,13 @@ class Cloud::Model {
         mustLast = account.mustLast || log_.isLong();
       });
     } catch (...) {
-      albums_.takeNotified();  // nothing has happened
+      albums_.takeChanged();  // nothing has happened
       throw;
     }
     if (database_->handle().getTotalChanges() == changes && !log_.hasUnsynced()) return;
     if (mustLast) log_.sync();
     freeReleased();
-    const std::vector<uint64_t> members = albums_.takeNotified();
+    const std::set<uint64_t> members = albums_.takeChanged();
     if (members.empty() || !albumNews_) return;
     const AlbumNews notify = albumNews_;
     lock.unlock();

@@ -93,7 +93,8 @@ class Cloud {
   /// Request and response are serialised message envelopes. Whoever calls has checked who asks.
   Answer answer(uint64_t user, const std::string& command, const std::string& request);
 
-  /// Hears of each member for whom a shared album has become unread. Called without the lock.
+  /// Hears of each member one of whose shared albums has changed, or is gone. Called without the
+  /// lock.
   using AlbumNews = std::function<void(uint64_t member)>;
   void setAlbumNews(AlbumNews notify);
 

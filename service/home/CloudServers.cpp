@@ -4,7 +4,6 @@
 #include "base/Inflate.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
-#include "service/access/AlbumNews.h"
 #include "service/home/Archive.h"
 #include "service/preview/PreviewServer.h"
 
@@ -81,7 +80,7 @@ CloudServers::CloudServers(const std::filesystem::path& folder, const base::Depl
       *cloud_, AccessServer::Keys{deployment.bytes("access.key"), ticketSecret});
   access_->keepLogs(folder / "logs");
   access_->setTestServers({testServer(address)});
-  pushAlbumNews(*cloud_, *access_);
+  albumNews_ = std::make_unique<AlbumNews>(*cloud_, *access_);
   login_ = std::make_unique<LoginServer>(loginFolder(folder), *cloud_, loginKeys, ticketSecret,
                                          deployment, durable);
   keepSecret(secretPath(folder), ticketSecret);

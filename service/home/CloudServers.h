@@ -7,6 +7,7 @@
 
 #include "base/Deployment.h"
 #include "service/access/AccessServer.h"
+#include "service/access/AlbumNews.h"
 #include "service/account/Cloud.h"
 #include "service/content/Content.h"
 #include "service/login/LoginKeys.h"
@@ -56,6 +57,7 @@ class CloudServers {
   std::unique_ptr<Content> content_;
   std::unique_ptr<Cloud> cloud_;
   std::unique_ptr<AccessServer> access_;
+  std::unique_ptr<AlbumNews> albumNews_;
   std::unique_ptr<LoginServer> login_;
   std::unique_ptr<Web> web_;
 };

@@ -22,6 +22,8 @@ struct SharedView {
     std::string url;
     /// Of a video, which the client can stream; else empty.
     std::string videoId = {};
+    /// Of a photo or a video: the address of a picture as wide as a page.
+    std::string pictureUrl = {};
   };
   struct Note {
     /// As its author's client wrote it: untrusted.
@@ -31,6 +33,7 @@ struct SharedView {
   };
 
   std::string ownerName;
+  std::string ownerPictureUrl;
   /// Of the folder or note; empty for the link's own list.
   std::string name;
   std::vector<Item> items;

@@ -129,7 +129,8 @@ Entry Share::entry(std::string_view key) const {
 }
 
 SharedView Share::view(std::string_view place) const {
-  SharedView view{.ownerName = nicknameOf(owner_, owner_.user)};
+  SharedView view{.ownerName = nicknameOf(owner_, owner_.user),
+                  .ownerPictureUrl = owner_.links.avatar(owner_.user)};
   const std::vector<zelvar::NoteItem> notes = this->notes();
   if (place.empty()) {
     list(entries(), view);
@@ -156,6 +157,13 @@ std::string Share::addressOf(const Entry& file) const {
   return owner_.links.open(file.sha, file.size, file.name, {.shareKey = key_});
 }
 
+std::string Share::pictureOf(const Entry& file) const {
+  const bool isFilm = file.kind == FileKind::film;
+  if (!isFilm && file.kind != FileKind::picture) return {};
+  return owner_.links.thumbnail(file.sha, isFilm, {.shareKey = key_}) +
+         (isFilm ? "/1024" : "&size=1024");
+}
+
 std::string Share::urlOf(std::string_view place) const {
   return owner_.links.share(key_).append("/").append(place);
 }
@@ -166,7 +174,8 @@ void Share::list(const std::vector<Entry>& entries, SharedView& view) const {
       view.items.push_back({ItemKind::folder, entry.name, 0, urlOf(base::toHex(entry.key))});
     } else {
       view.items.push_back({ItemKind::file, entry.name, entry.size, addressOf(entry),
-                            entry.kind == FileKind::film ? entry.key : std::string()});
+                            entry.kind == FileKind::film ? entry.key : std::string(),
+                            pictureOf(entry)});
     }
   }
 }

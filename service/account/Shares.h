@@ -34,6 +34,7 @@ class Share {
 
  private:
   std::string urlOf(std::string_view place) const;
+  std::string pictureOf(const Entry& file) const;
   void list(const std::vector<Entry>& entries, SharedView& view) const;
 
   /// With the link's owner as its user.

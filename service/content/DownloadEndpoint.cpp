@@ -17,8 +17,11 @@ bool faulty(const std::optional<ContentFault>& fault, Kind kind) {
   return fault && fault->kind == kind;
 }
 
+/// The number is for clients, the text for whoever has opened an old address in a browser.
 ServedFile refuse(int status, int64_t number) {
-  return {{status, {{"X-ErrNo", std::to_string(number)}}, ""}};
+  return {{status,
+           {{"X-ErrNo", std::to_string(number)}, {"Content-Type", "text/plain; charset=utf-8"}},
+           "链接已失效：分享已结束，或文件已被删除。\n"}};
 }
 
 struct Range {

@@ -1,5 +1,7 @@
 #include "service/web/SharePage.h"
 
+#include <algorithm>
+
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "platform/foundation/text/FileSize.h"
@@ -13,15 +15,22 @@ namespace {
 
 using Item = SharedView::Item;
 
-constexpr auto kListStyle = R"(<style>
+constexpr auto kShareStyle = R"(<style>
+input { all: revert; pointer-events: none }  /* a note's boxes are its author's to tick */
+.owner { display: flex; align-items: center; gap: 12px } .owner h1 { margin: 0 }
+.owner img { width: 48px; border-radius: 24px }
 .items { padding: 0 } .items small { flex: none }
-.items li { display: flex; gap: 1em; justify-content: space-between; align-items: baseline;
-            padding: .7em 0; border-top: 1px solid #e5e5e5 }
+.items li { display: flex; flex-wrap: wrap; gap: 8px 16px; justify-content: space-between;
+            align-items: baseline; padding: 11px 0; border-top: 1px solid #e5e5e5 }
+.items img, .items video { flex: 0 0 100%; max-height: 70vh; object-fit: contain }
 .items button { width: auto; height: auto; margin: 0; padding: .5em .8em; color: #e64340;
                 background: #f4f5f7; white-space: nowrap }
+.button { display: block; padding: 11px; border-radius: 5px; background: #367be7; color: #fff;
+          text-align: center }
 </style>
 )";
-constexpr auto kPolicy = "default-src 'none'; style-src 'unsafe-inline'; img-src * data:";
+constexpr auto kPolicy =
+    "default-src 'none'; style-src 'unsafe-inline'; img-src * data:; media-src 'self'";
 
 std::string escaped(const std::string& text) {
   return QString::fromStdString(text).toHtmlEscaped().toStdString();
@@ -38,7 +47,11 @@ base::HttpResponse sharePage(int status, const std::string& title, const std::st
            {"Content-Security-Policy", policy},
            {"Referrer-Policy", "no-referrer"},  // the address holds the key
            {"Cache-Control", "no-store"}},
-          page(escaped(title), kListStyle + ("<h1>" + escaped(title) + "</h1>\n") + body)};
+          page(escaped(title), kShareStyle + body)};
+}
+
+std::string heading(const std::string& text) {
+  return "<h1>" + escaped(text) + "</h1>\n";
 }
 
 /// Opens the client's page that streams the video.
@@ -50,13 +63,31 @@ std::string playLink(const std::string& key, const std::string& place, const Ite
                 "播放");
 }
 
+/// "Trip等3项"
+std::string titleOf(const std::string& first, size_t count) {
+  return (first.empty() ? "无标题" : first) +
+         (count > 1 ? "等" + std::to_string(count) + "项" : std::string());
+}
+
+/// A browser plays a video here. The client, which gets no address of it, has a page for that.
+std::string pictureOf(const Item& item) {
+  if (item.pictureUrl.empty()) return {};
+  if (item.videoId.empty() || item.url.empty()) {
+    return "<img loading=\"lazy\" alt=\"\" src=\"" + escaped(item.pictureUrl) + "\">";
+  }
+  return "<video controls preload=\"none\" poster=\"" + escaped(item.pictureUrl) + "\" src=\"" +
+         escaped(item.url) + "\"></video>";
+}
+
 std::string rowOf(const std::string& key, const std::string& place, const Item& item) {
   std::string detail = item.kind == Item::Kind::folder ? "文件夹" : "笔记";
   if (item.kind == Item::Kind::file) detail = platform::fileSizeText(item.size).toStdString();
-  if (!item.videoId.empty()) detail = playLink(key, place, item) + " " + detail;
-  const std::string name = item.name.empty() ? "无标题" : item.name;
-  return "<li>" + (item.url.empty() ? escaped(name) : anchor(item.url, name)) + "<small>" + detail +
-         "</small></li>\n";
+  if (!item.videoId.empty() && item.url.empty()) {
+    detail = playLink(key, place, item) + " " + detail;
+  }
+  const std::string name = titleOf(item.name, 1);
+  return "<li>" + pictureOf(item) + (item.url.empty() ? escaped(name) : anchor(item.url, name)) +
+         "<small>" + detail + "</small></li>\n";
 }
 
 std::string listOf(const std::string& key, const std::string& place,
@@ -68,18 +99,26 @@ std::string listOf(const std::string& key, const std::string& place,
 }
 
 /// Opens the client's page that copies all of the link into the visitor's own cloud.
-std::string saveLink(const std::string& key, const std::vector<Item>& items) {
-  const Item& first = items.front();
-  int64_t size = 0;
-  for (const Item& item : items) size += item.size;
-  std::string link = "zelvar://savefile?title=" + base::percentEncode(first.name) +
-                     "&file_size=" + std::to_string(size) + "&share_key=" + key;
+std::string saveLink(const std::string& key, const std::vector<Item>& items,
+                     const std::string& server) {
+  const auto areAll = [&](Item::Kind kind) {
+    return std::ranges::all_of(items, [&](const Item& item) { return item.kind == kind; });
+  };
+  std::string link =
+      "zelvar://savefile?title=" + base::percentEncode(titleOf(items.front().name, items.size())) +
+      "&share_key=" + key;
+  const bool areNotes = areAll(Item::Kind::note);
+  if (areNotes) link += "&kind=note";
+  if (areAll(Item::Kind::file)) {
+    int64_t size = 0;
+    for (const Item& item : items) size += item.size;
+    link += "&file_size=" + std::to_string(size);
+  }
   // The client takes what it knows by its name alone for a file.
-  if (first.kind == Item::Kind::folder) {
-    const std::string server = first.url.substr(0, first.url.find(kSharePath));
+  if (!areNotes && (items.size() > 1 || items.front().kind == Item::Kind::folder)) {
     link += "&thumb_url=" + base::percentEncode(server + kFolderPicture);
   }
-  return "<p>" + anchor(link, "保存到Zelvar") + "</p>\n";
+  return "<p><a class=\"button\" href=\"" + escaped(link) + "\">保存到Zelvar</a></p>\n";
 }
 
 std::string bodyOf(const SharedView::Note& note) {
@@ -111,12 +150,10 @@ std::string policyOfOwnLinks() {
 }
 
 std::string ownLink(const SharedLink& link) {
-  std::string names = escaped(link.names.front().empty() ? "无标题" : link.names.front());
-  if (link.names.size() > 1) names += "等" + std::to_string(link.names.size()) + "项";
   // Whoever knows the key may open the link anyway, so no other site can end one.
-  return "<li><div>" + names + "<br><small>" + anchor(link.url, link.url) +
-         "</small></div><form method=\"post\" action=\"" + kOwnLinksPath + "end?key=" + link.key +
-         "\"><button>结束分享</button></form></li>\n";
+  return "<li><div>" + escaped(titleOf(link.names.front(), link.names.size())) + "<br><small>" +
+         anchor(link.url, link.url) + "</small></div><form method=\"post\" action=\"" +
+         kOwnLinksPath + "end?key=" + link.key + "\"><button>结束分享</button></form></li>\n";
 }
 
 base::HttpResponse ownLinks(const Web::Context& context, const base::HttpRequest& request) {
@@ -138,42 +175,59 @@ base::HttpResponse ownLinks(const Web::Context& context, const base::HttpRequest
       policyOfOwnLinks());
 }
 
-base::HttpResponse answer(const Cloud& cloud, const base::HttpRequest& request) {
+std::string fromOwner(const SharedView& view) {
+  return "<div class=\"owner\"><img alt=\"\" src=\"" + escaped(view.ownerPictureUrl) + "\"><div>" +
+         heading(view.ownerName) + "<small>分享给你</small></div></div>\n";
+}
+
+constexpr auto kHowToSave =
+    "<p><small>在Zelvar中打开这个链接，就可以保存到自己的云。<a "
+    "href=\"/d\">获取Zelvar</a></small></p>\n";
+
+base::HttpResponse answer(const Web::Context& context, const base::HttpRequest& request) {
   const std::string path = request.path();
   const std::string rest = path.substr(kSharePath.size());
   const std::string key = rest.substr(0, rest.find('/'));
   const std::string place = rest.substr(std::min(rest.size(), key.size() + 1));
-  std::optional<SharedView> view = cloud.sharedView(key, place);
-  if (!view) return sharePage(404, "链接不存在", "<p>分享的内容已被删除，或地址有误。</p>\n");
-  if (isInClient(request)) {
+  std::optional<SharedView> view = context.cloud.sharedView(key, place);
+  if (!view) {
+    return sharePage(404, "链接不存在",
+                     heading("链接不存在") + "<p>分享已结束，内容已被删除，或地址有误。</p>\n");
+  }
+  const bool isClient = isInClient(request);
+  if (isClient) {
     for (Item& item : view->items) {
       if (item.kind == Item::Kind::file) item.url.clear();
     }
   }
-
-  const std::string from = "<p><small>来自 " + escaped(view->ownerName) + " 的分享</small></p>\n";
-  // A note is its author's HTML: the sandbox keeps scripts, forms and redirects from running.
-  if (view->note) {
-    return sharePage(200, view->name, from + bodyOf(*view->note),
-                     std::string("sandbox; ") + kPolicy);
+  if (place.empty()) {
+    const std::string server = context.deployment.text("web.origin");
+    return sharePage(200, "Zelvar分享",
+                     fromOwner(*view) + listOf(key, place, view->items) +
+                         (isClient ? saveLink(key, view->items, server) : kHowToSave));
   }
-  if (!place.empty()) return sharePage(200, view->name, from + listOf(key, place, view->items));
-  return sharePage(200, "Zelvar分享",
-                   from + listOf(key, place, view->items) + saveLink(key, view->items));
+  // The client shows the title above the page.
+  const std::string from = (isClient ? std::string() : heading(titleOf(view->name, 1))) +
+                           "<p><small>来自 " + escaped(view->ownerName) + " 的分享</small></p>\n";
+  if (!view->note) {
+    return sharePage(200, view->name, from + listOf(key, place, view->items));
+  }
+  // A note is its author's HTML: the sandbox keeps scripts, forms and redirects from running.
+  return sharePage(200, titleOf(view->name, 1), from + bodyOf(*view->note),
+                   std::string("sandbox; ") + kPolicy);
 }
 
 void addSharePage(Web& web) {
   web.add(kOwnLinksPath, std::bind_front(ownLinks, std::cref(web.context())));
-  web.add(std::string(kSharePath),
-          [&cloud = web.context().cloud](const base::HttpRequest& request) {
-            try {
-              return answer(cloud, request);
-            } catch (const std::exception& failure) {
-              // Web would log the path, and with it the key.
-              base::logError("web", std::string("share page: ") + failure.what());
-              return base::HttpResponse{.status = 500};
-            }
-          });
+  web.add(std::string(kSharePath), [&context = web.context()](const base::HttpRequest& request) {
+    try {
+      return answer(context, request);
+    } catch (const std::exception& failure) {
+      // Web would log the path, and with it the key.
+      base::logError("web", std::string("share page: ") + failure.what());
+      return base::HttpResponse{.status = 500};
+    }
+  });
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "base/testing/TempFolder.h"
+#include "samples/Photo.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
 #include "service/account/CloudCaller.h"
@@ -14,14 +15,26 @@ bool has(const std::string& text, const std::string& part) {
   return text.find(part) != std::string::npos;
 }
 
-/// The address of the page's anchor with this text.
-std::string hrefOf(const std::string& page, const std::string& text) {
-  const size_t end = page.find("\">" + text + "</a>");
-  if (end == std::string::npos) throw std::runtime_error("no link " + text + " in\n" + page);
+constexpr auto kClient = " Zelvar/3.9.1 (IPhone)";
+
+/// The attribute's value that ends here.
+std::string valueBefore(const std::string& page, size_t end) {
+  if (end == std::string::npos) throw std::runtime_error("it is not in\n" + page);
   const size_t start = page.rfind('"', end - 1) + 1;
   std::string url = page.substr(start, end - start);
   for (size_t at; (at = url.find("&amp;")) != std::string::npos;) url.erase(at + 1, 4);
   return url;
+}
+
+/// The address of the page's anchor with this text.
+std::string hrefOf(const std::string& page, const std::string& text) {
+  return valueBefore(page, page.find("\">" + text + "</a>"));
+}
+
+/// What the first element that begins so shows.
+std::string sourceIn(const std::string& page, const std::string& element) {
+  const size_t source = page.find(" src=\"", page.find(element));
+  return valueBefore(page, page.find("\">", source));
 }
 
 class SharePageTest : public ::testing::Test {
@@ -75,11 +88,11 @@ TEST_F(SharePageTest, LeadsThroughFoldersToDownloadsAndNowhereElse) {
   EXPECT_TRUE(download.ends_with("\r\n\r\n<script>sun</script>")) << download;
   EXPECT_TRUE(has(download, "attachment; filename*=UTF-8''%E5%A4%8F%E5%A4%A9.html")) << download;
   EXPECT_FALSE(has(get(fileUrl.substr(0, fileUrl.find("&ticket"))), "sun"));
+
+  agent += kClient;
   const std::string save = hrefOf(get(link), "保存到Zelvar");
   const auto picture = base::percentDecode(save.substr(save.rfind('=') + 1));
   EXPECT_TRUE(has(get(picture.value_or("")), "image/png")) << save;
-
-  agent += " Zelvar/3.9.1 (IPhone)";
   EXPECT_TRUE(has(get(dayUrl), "<li>夏天.html<")) << "the client's own page downloads nothing";
 
   const std::string pages = link.substr(0, link.rfind('/') + 1);
@@ -103,15 +116,22 @@ TEST_F(SharePageTest, LeadsThroughFoldersToDownloadsAndNowhereElse) {
   EXPECT_TRUE(isMissing(link));
 }
 
-TEST_F(SharePageTest, OffersToPlayAVideoInTheClient) {
-  shared.add_files()->set_file_id(addFile(ada.root(), "plan.txt", "text"));
-  EXPECT_FALSE(has(get(makeLink(ada)), "播放"));
+TEST_F(SharePageTest, ShowsPhotosAndVideosWhereverItIsOpened) {
+  shared.add_files()->set_file_id(
+      addFile(ada.root(), "lake.jpg", samples::Photo{.size = {40, 30}}.jpeg()));
   const std::string id = addFile(ada.root(), "a&b.mp4", "video");
   shared.add_files()->set_file_id(id);
   const std::string link = makeLink(ada);
+  const std::string inBrowser = get(link);
+  EXPECT_TRUE(has(get(sourceIn(inBrowser, "<img loading")), "image/jpeg")) << inBrowser;
+  EXPECT_TRUE(get(sourceIn(inBrowser, "<video")).ends_with("video")) << inBrowser;
+  EXPECT_FALSE(has(inBrowser, "zelvar://")) << "nothing there would open it";
+
+  agent += kClient;
   EXPECT_EQ(hrefOf(get(link), "播放"),
             "zelvar://outlink_video?share_key=" + link.substr(link.rfind('/') + 1) +
                 "&file_id=" + id + "&file_name=a%26b.mp4&file_size=5&pdir_key=");
+  EXPECT_TRUE(has(hrefOf(get(link), "保存到Zelvar"), "title=lake.jpg%E7%AD%892%E9%A1%B9&"));
 }
 
 TEST_F(SharePageTest, ANoteIsShownInASandboxAndCanBeSaved) {
@@ -125,7 +145,9 @@ TEST_F(SharePageTest, ANoteIsShownInASandboxAndCanBeSaved) {
   EXPECT_TRUE(has(page, "Content-Security-Policy: sandbox; default-src 'none'")) << page;
   EXPECT_FALSE(has(page, "<plan>"));
 
+  agent += kClient;
   const std::string saveUrl = hrefOf(get(link), "保存到Zelvar");
+  EXPECT_TRUE(has(saveUrl, "&kind=note"));
   zelvar::ZelvarShareSaveDataMsgReq save;
   save.set_share_key(base::HttpRequest{"GET", saveUrl}.query("share_key"));
   save.set_dst_dirkey(bob.root());
@@ -161,7 +183,9 @@ TEST_F(SharePageTest, TheOwnerEndsALinkAndItOpensNothing) {
   EXPECT_FALSE(isMissing(link));
   ownLinks(ada, "POST /share-links/end?key=" + key);
   EXPECT_TRUE(isMissing(link));
-  EXPECT_TRUE(get(file).starts_with("HTTP/1.1 403")) << "an address that was given out before";
+  const std::string refused = get(file);
+  EXPECT_TRUE(refused.starts_with("HTTP/1.1 403")) << "an address that was given out before";
+  EXPECT_TRUE(has(refused, "链接已失效"));
   EXPECT_FALSE(has(ownLinks(ada, "GET /share-links/"), "plan.txt"));
 }
 

@@ -195,7 +195,9 @@ void WebViewController::didStartLoad(desk::WebView&) {
 void WebViewController::didFinishLoad(desk::WebView&) {
   if (defaultTitle.isNull()) {
     webView_->evaluate("document.title", weakly([this, load = load_](const QVariant& title) {
-                         if (load == load_) showTitle(title.toString());
+                         if (load != load_) return;
+                         // A page in a sandbox, such as a shared note, answers nothing.
+                         showTitle(title.isValid() ? title.toString() : webView_->title());
                        }));
   }
   stopLoading();

@@ -5,7 +5,6 @@
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/pages/Alert.h"
-#include "platform/ui/text/TextField.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace {
@@ -18,7 +17,7 @@ QString withoutEmoji(const QString& text) {
   return kept;
 }
 
-class NameAlert final : public ui::Alert, public ui::TextFieldDelegate {
+class NameAlert final : public ui::Alert {
  public:
   explicit NameAlert(const NamePrompt& prompt)
       : Alert(prompt.title, {}, ui::AlertStyle::alert),
@@ -29,7 +28,6 @@ class NameAlert final : public ui::Alert, public ui::TextFieldDelegate {
         addButton("确定", ui::AlertButton::normal,
                   [field = field_, confirmed = prompt.confirmed] { confirmed(field->text()); });
     setButtonEnabled(submit_, prompt.acceptsAnyText);
-    field_->setDelegate(this);
     field_->setFont(ui::systemFont(14));
     field_->setText(prompt.text);
     if (!prompt.acceptsAnyText) {

@@ -56,6 +56,7 @@ std::shared_ptr<TextField> Alert::addTextField(const QString& placeholder, bool 
   field->setBackgroundColor(Qt::white);
   field->setBorder(0.5, Theme::outline);
   field->setCornerRadius(4);
+  field->setDelegate(this);
   fields_.push_back(field);
   return field;
 }
@@ -99,6 +100,11 @@ void Alert::press(int index) {
   const auto self = strong(this);
   if (const auto pressed = pressed_) pressed(index);
   closeWith(index, true, true);
+}
+
+void Alert::returnPressed(TextField&) {
+  const auto confirms = [](const Choice& choice) { return choice.kind != AlertButton::cancel; };
+  press(static_cast<int>(std::ranges::find_if(choices_, confirms) - choices_.begin()));
 }
 
 void Alert::closeWith(int index, bool pressed, bool animated) {

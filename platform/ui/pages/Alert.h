@@ -1,12 +1,12 @@
 #pragma once
 
 #include "platform/ui/pages/ViewController.h"
+#include "platform/ui/text/TextField.h"
 #include "platform/ui/view/Window.h"
 
 namespace ui {
 
 class Button;
-class TextField;
 
 enum class AlertStyle { alert, sheet };
 enum class AlertButton { normal, cancel, destructive };
@@ -19,7 +19,7 @@ enum class AlertButton { normal, cancel, destructive };
 ///   alert->addCancel("取消");
 ///   alert->addButton("删除", AlertButton::destructive, [] { ... });
 ///   alert->show();
-class Alert : public ViewController {
+class Alert : public ViewController, public TextFieldDelegate {
  public:
   static std::shared_ptr<Alert> make(const QString& title, const QString& message = {},
                                      AlertStyle style = AlertStyle::alert);
@@ -31,6 +31,7 @@ class Alert : public ViewController {
   int addCancel(const QString& title, std::function<void()> run = {}) {
     return addButton(title, AlertButton::cancel, std::move(run));
   }
+  /// Return in it presses the first button that does not cancel.
   std::shared_ptr<TextField> addTextField(const QString& placeholder, bool secure = false);
   int buttonCount() const { return static_cast<int>(choices_.size()); }
   int cancelIndex() const;
@@ -61,6 +62,7 @@ class Alert : public ViewController {
   void viewDidDisappear(bool animated) override;
   void viewDidLayoutSubviews() override;
   void touchesEnded(const Touch& touch) override;
+  void returnPressed(TextField&) override;
 
  protected:
   void animatePresentation(bool in, Finished finished) override;

@@ -289,7 +289,9 @@ TEST_F(Actions, AFolderIsRenamedWholeAndItsDialogClosesInTheBackground) {
   EXPECT_FALSE(driver.sees("重命名该文件夹"));
 
   askToRename(folder);
-  enterName("x.y", "z");
+  driver.erase(3);
+  driver.type("z");
+  driver.pressReturn();
   driver.waitFor("重命名成功");
   EXPECT_EQ(attempts, QStringList("+z"));
   EXPECT_EQ(cloudListing(world), "z/");

@@ -84,6 +84,9 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   ZVTaskInfoPtr findTask(const ZVTaskInfo& task) const { return findTask(task.taskId()); }
   ZVTaskInfoPtr findTask(const QString& taskId) const { return processById_.value(taskId); }
   ZVTaskInfoPtr internalTask(const ZVTaskInfoPtr& task) const;
+  using Test = std::function<bool(const ZVTaskInfo&)>;
+  /// Of those that are not finished.
+  ZVTaskInfoList tasksWhere(const Test& test) const;
   bool isInFinishList(const ZVTaskInfoPtr& task) const {
     return finishedById_.value(task->taskId()) == task;
   }
@@ -131,7 +134,6 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   auto ofThisLogin(Step step);
 
  private:
-  using Test = std::function<bool(const ZVTaskInfo&)>;
   struct Hold {
     double seconds = 0;
     /// 0 once they have passed.
@@ -144,7 +146,6 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   void addStored(ZVTaskInfoList stored);
   void deleteDBTasks(const ZVTaskInfoList& tasks);
   void retryUnwritten();
-  ZVTaskInfoList tasksWhere(const Test& test) const;
   void restart(const ZVTaskInfoList& tasks);
   template <class Read>
   auto readOnQueue(const Read& read) const;

@@ -53,17 +53,14 @@ void startTask(const ZVTaskInfoPtr& task) {
 }
 
 bool lacksFolder(const ZVTaskInfoPtr& task) {
-  using namespace ZelvarErrorCode;
   const auto* const upload = dynamic_cast<const ZVUploadTaskInfo*>(task.get());
-  return upload && upload->uploadChannel() == ZVUploadChannel::directory &&
-         task->status() == ZVTaskStatus::failed &&
-         (task->errorCode() == noSuchFolder || task->errorCode() == noSuchParent);
+  return upload && upload->lacksFolder();
 }
 
 void chooseFolder(const ZVTaskInfoPtr& task, ui::ViewController& page) {
   const auto chosen = [task](const ZelvarDirPtr& dir) {
-    ZVUploadManager::sharedInstance()->setFolder(dir, task);
-    startTask(task);
+    ZVUploadManager::sharedInstance()->startInFolder(dir, task);
+    if (CloudNetworkUtils::is3G()) ZVUploadManager::sharedInstance()->confirmForceTranfer();
   };
   routes::open(page, route::FolderChooser{.confirmTitle = "上传", .chosen = chosen});
 }

@@ -5,6 +5,7 @@
 #include "app/common/files/Coding.h"
 #include "app/common/text/CloudDateFormatUtils.h"
 #include "app/common/text/ShortTexts.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Folders.h"
@@ -66,6 +67,13 @@ ZVUploadTaskInfoPtr ZVUploadTaskInfo::uploadTaskInfoWithAssetInfo(const ZVAssetI
   task->setAssetId(asset->localID());
   task->setAssetInfo(asset);
   return task;
+}
+
+bool ZVUploadTaskInfo::lacksFolder() const {
+  using namespace ZelvarErrorCode;
+  // The service chooses the folder of the backup.
+  return uploadChannel() != ZVUploadChannel::backup && status() == ZVTaskStatus::failed &&
+         (errorCode() == noSuchFolder || errorCode() == noSuchParent);
 }
 
 QString ZVUploadTaskInfo::taskId() const {

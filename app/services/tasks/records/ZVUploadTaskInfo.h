@@ -46,6 +46,11 @@ class ZVUploadTaskInfo : public ZVTaskInfo {
   ZELVAR_FIELD(QByteArray, pdirKey, setPdirKey);  // where an asset goes
   ZELVAR_FIELD(QString, dirPath, setDirPath);     // as shown
 
+  /// Where it goes, whatever it is.
+  QByteArray folderKey() const { return assetId().isEmpty() ? dirKey() : pdirKey(); }
+  /// It has failed, and does until it gets another folder.
+  bool lacksFolder() const;
+
   // In a batch for a shared album.
   ZELVAR_FIELD(QString, batchID, setBatchID);
   ZELVAR_FIELD(uint64_t, index, setIndex);  // from 1

@@ -110,6 +110,16 @@ void keepAsDownload(const ZVUploadTaskInfo& task) {
   }
 }
 
+void moveTo(const ZelvarDir& dir, ZVUploadTaskInfo& task) {
+  task.setUploadChannel(ZVUploadChannel::directory);
+  task.assetId().isEmpty() ? task.setDirKey(dir.dirkey()) : task.setPdirKey(dir.dirkey());
+  task.setDirPath({});
+  if (!task.file()) return;
+  const ZelvarFilePtr file = copyOf(*task.file());
+  file->setPdirkey(dir.dirkey());
+  task.setFile(file);
+}
+
 QString madeBatchID() {
   return QString("%1_%2").arg(ZVUserManager::sharedInstance()->uin()).arg(base::clock().wallMs());
 }
@@ -227,19 +237,16 @@ void ZVUploadManager::startTasks(ZVTaskInfoList given) {
   });
 }
 
-void ZVUploadManager::setFolder(const ZelvarDirPtr& dir, const ZVTaskInfoPtr& given) {
+void ZVUploadManager::startInFolder(const ZelvarDirPtr& dir, const ZVTaskInfoPtr& given) {
   onQueue([this, dir, given] {
-    const ZVUploadTaskInfoPtr task = asUpload(findTask(*given));
-    if (!task || task->status() != ZVTaskStatus::failed) return;
-    const bool isAsset = !task->assetId().isEmpty();
-    isAsset ? task->setPdirKey(dir->dirkey()) : task->setDirKey(dir->dirkey());
-    task->setDirPath({});
-    if (task->file()) {
-      const ZelvarFilePtr file = copyOf(*task->file());
-      file->setPdirkey(dir->dirkey());
-      task->setFile(file);
-    }
-    saveDBTask(task);
+    const ZVUploadTaskInfoPtr chosen = asUpload(findTask(*given));
+    if (!chosen || !chosen->lacksFolder()) return;
+    const auto tasks = tasksWhere([folder = chosen->folderKey()](const ZVTaskInfo& each) {
+      const auto& task = dynamic_cast<const ZVUploadTaskInfo&>(each);
+      return task.lacksFolder() && task.folderKey() == folder;
+    });
+    for (const ZVTaskInfoPtr& each : tasks) moveTo(*dir, *asUpload(each));
+    startTasks(tasks);
   });
 }
 

@@ -28,8 +28,9 @@ class ZVUploadManager final : public ZVTaskManager {
                             const ZelvarDirPtr& rootDir, bool force, ZVUploadQuality quality);
   void uploadFile(const QString& path, const QString& name, const QByteArray& inDirKey, bool force);
 
-  /// Another folder for a task that has failed, as when its own was deleted. It stays stopped.
-  void setFolder(const ZelvarDirPtr& dir, const ZVTaskInfoPtr& task);
+  /// Starts a task whose folder is gone, and all others that lack the same one, with a folder of
+  /// the user's own cloud.
+  void startInFolder(const ZelvarDirPtr& dir, const ZVTaskInfoPtr& task);
 
   /// Both take records of ZVUploadTaskInfo.
   void startTask(const ZVTaskInfoPtr& task) override { startTasks({task}); }

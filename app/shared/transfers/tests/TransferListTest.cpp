@@ -275,20 +275,48 @@ TEST_F(TransferList, TheMenuRetriesOrClearsFailedTasksOnly) {
   EXPECT_TRUE(driver.sees("a.txt"));
 }
 
-TEST_F(TransferList, AnUploadWhoseFolderWasDeletedGoesIntoAnotherOne) {
+TEST_F(TransferList, UploadsWhoseFolderWasDeletedGoIntoAnotherOneTogether) {
   const ZelvarDirPtr chosen = std::make_shared<ZelvarDir>();
   chosen->setDirkey(QByteArray::fromStdString(world.addFolder("Trip")));
+  const auto photoPath = [](int number) {
+    return platform::photosFolder() + QString("/%1.jpg").arg(number);
+  };
   phone.run([&] {
     routes::add<route::FolderChooser>([=](auto&, const auto& route) { route.chosen(chosen); });
-    const QString path = platform::documentsFolder() + "/plan.txt";
-    platform::files::replace(path, "plan");
-    ZVUploadManager::sharedInstance()->uploadFile(path, "plan.txt", "deleted", true);
+    const auto& uploads = ZVUploadManager::sharedInstance();
+    for (const auto& [name, folder] :
+         {std::pair("plan.txt", "deleted"), {"map.txt", "deleted"}, {"other.txt", "another"}}) {
+      const QString path = platform::documentsFolder() + '/' + name;
+      platform::files::replace(path, name);
+      uploads->uploadFile(path, name, folder, true);
+    }
+    for (const int number : {1, 2}) {
+      platform::photos::testing::writePhoto(photoPath(number), number, {400, 300});
+    }
+    PhotoLibrary::shared()->rescan();
+  });
+  driver.wait(2);
+  phone.run([&] {
+    ZVAssetInfoList photos;
+    for (const int number : {1, 2}) {
+      const auto photo = PhotoLibrary::shared()->assetAt(photoPath(number)).value();
+      photos.push_back(ZVAssetInfo::assetInfoWithPHAsset(photo));
+    }
+    const auto dissolved = std::make_shared<ZelvarDir>();
+    dissolved->setDirkey("dissolved");
+    ZVUploadManager::sharedInstance()->uploadShareAlbumList(photos, dissolved, dissolved, true,
+                                                            ZVUploadQuality::original);
   });
   openList();
+  driver.waitFor("进行中(5)");
   driver.waitFor("目录不存在，请另选目录");
+  driver.wait(5);
   driver.tap("plan.txt");
-  driver.waitFor("已完成(1)");
-  EXPECT_EQ(app::testing::cloudListing(world, chosen->dirkey().toStdString()), "plan.txt");
+  driver.waitFor("已完成(2)");
+  driver.tap("1.jpg");
+  driver.waitFor("已完成(4)");
+  EXPECT_EQ(app::testing::cloudListing(world, chosen->dirkey().toStdString()),
+            "1.jpg 2.jpg map.txt plan.txt");
 }
 
 TEST_F(TransferList, OneRowStandsForTheBackupAndOpensItsItems) {

@@ -19,6 +19,7 @@
 #include "platform/ui/pages/Keys.h"
 #include "samples/Photo.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/AlbumCaller.h"
 
 namespace app::testing {
@@ -135,6 +136,37 @@ TEST_F(Sharing, AnInvitationJoinsAndNewsLightTheMeTab) {
   driver.wait(4);
   back();
   EXPECT_FALSE(driver.sees(ui::picture("ic_reddot"))) << "the open page has shown the news";
+}
+
+TEST_F(Sharing, MembersHearOfAllNewsAtOnceAndOfABurstOnce) {
+  std::string album;
+  std::string link;
+  asFriend([&](AlbumCaller& user) { link = user.invite(album = user.makeAlbum("Trip")); });
+  const auto hasDot = [&] {
+    return phone.get([] { return ZVShareDocGroupsManager::sharedInstance()->showAtTopThumb(); });
+  };
+  join(link);
+  for (const char* name : {"map", "plan"}) {
+    back();
+    EXPECT_FALSE(hasDot());
+    const size_t before = world.home.access().faults().count("245205");
+    asFriend([&](AlbumCaller& user) {
+      for (int i = 0; i < 20; ++i) {
+        user.post(album, AlbumCaller::fileNamed(name + std::to_string(i)));
+      }
+    });
+    EXPECT_TRUE(driver.waitUntil(hasDot, 5));
+    driver.wait(10);
+    EXPECT_LE(world.home.access().faults().count("245205"), before + 3);
+    open("zelvar://share_group");  // the folder itself stays closed
+    driver.waitFor("Trip");
+  }
+  asFriend([&](AlbumCaller& user) {
+    zelvar::ShareDirDirDeleteMsgReq dissolve;
+    dissolve.set_dirkey(album);
+    user.ask<zelvar::ShareDirDirDeleteMsgRsp>(245202, dissolve);
+  });
+  EXPECT_TRUE(driver.waitUntil([&] { return !driver.sees("Trip"); }, 5));
 }
 
 TEST_F(Sharing, AFriendJoinsWithTheLinkThatAPartnerAppWasHanded) {
@@ -412,6 +444,32 @@ TEST_F(Sharing, AShareLinkIsSavedIntoOneOfTheLastFourFolders) {
   EXPECT_EQ(cloudListing(world, folders["C"]), "plan.pdf");
   EXPECT_EQ(cloudListing(world, folders["A"]), "");
   EXPECT_TRUE(driver.sees("C") && driver.sees("plan.pdf"));
+}
+
+TEST_F(Sharing, ASharedNoteIsSavedToTheNotes) {
+  zelvar::ZelvarShareAddV2MsgReq request;
+  std::string link;
+  asFriend([&](AlbumCaller& user) {
+    zelvar::NoteAddMsgReq note;
+    note.set_title("Recipe");
+    request.add_note_ids(user.ask<zelvar::NoteAddMsgRsp>(14001, note).note_id());
+    link = user.ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, request).share_link();
+  });
+  open("zelvar://savefile?title=Recipe&kind=note&share_key=" + link.substr(link.rfind('/') + 1));
+  driver.waitFor("Recipe");
+  EXPECT_TRUE(driver.sees("笔记"));
+  EXPECT_FALSE(driver.sees("选择其它路径"));
+  phone.screenshot("save-note");
+  driver.tap("保存");
+  driver.waitFor("转存成功");
+  driver.wait(4);
+  EXPECT_FALSE(driver.sees("保存到："));
+  world.inCloud([](service::CloudCaller& user) {
+    const auto notes =
+        user.ask<zelvar::NoteInfoListGetMsgRsp>(14030, zelvar::NoteInfoListGetMsgReq());
+    ASSERT_EQ(notes.notes_size(), 1);
+    EXPECT_EQ(notes.notes(0).basic_info().title(), "Recipe");
+  });
 }
 
 }  // namespace

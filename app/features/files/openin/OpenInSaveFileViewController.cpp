@@ -73,7 +73,8 @@ ui::PagePtr Page::viewControllerWithUserInfos(const QVariantMap& params) {
   return std::make_shared<Page>(ZVOpenInFile{.name = text("title"),
                                              .size = platform::integerValue(text("file_size")),
                                              .thumbUrl = webAddress(text("thumb_url")),
-                                             .shareKey = text("share_key")});
+                                             .shareKey = text("share_key"),
+                                             .isNote = text("kind") == "note"});
 }
 
 Page::OpenInSaveFileViewController(ZVOpenInFile savedFile)
@@ -124,7 +125,8 @@ void Page::addFileInformation() {
 
   view()->add(icon_);
   icon_->setContentMode(ui::ContentMode::fit);
-  const ui::Image kind = ZVFileUtils::getFileIcon(savedFile_.name, kIconPixels);
+  const ui::Image kind = savedFile_.isNote ? ZVFileUtils::listIconWithExtension("note", kIconPixels)
+                                           : ZVFileUtils::getFileIcon(savedFile_.name, kIconPixels);
   icon_->loadingImage = icon_->failureImage = kind;
   if (!savedFile_.thumbUrl.isEmpty()) return icon_->setUrl(savedFile_.thumbUrl);
   icon_->setImage(kind);
@@ -205,6 +207,7 @@ void Page::pathsFound(const Paths& paths) {
 }
 
 int Page::numberOfRowsInSection(ui::TableView&, int) {
+  if (savedFile_.isNote) return 1;
   return static_cast<int>(historyPathArrary_.size()) + 1;
 }
 
@@ -220,7 +223,7 @@ ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
   }
   if (path.item == 0) row->textLabel()->setText("保存到：");
   ui::Label& place = *row->detailLabel();
-  place.setText(paths_.value(dir->dirkey(), dir->name()));
+  place.setText(savedFile_.isNote ? QString("笔记") : paths_.value(dir->dirkey(), dir->name()));
   place.setFont(ui::systemFont(16));
   place.setTextColor(Qt::black);
   place.setTruncation(ui::Truncation::middle);
@@ -266,8 +269,10 @@ void Page::updateOpenInHistoryPathWithDir(ZelvarDirPtr dir) {
 // --- Saving ---
 
 void Page::saveFileAction() {
-  const ZelvarDirPtr dir = historyPathArrary_.value(selectedIndex_);
+  const ZelvarDirPtr dir =
+      savedFile_.isNote ? rootZelvarDir() : historyPathArrary_.value(selectedIndex_);
   if (!dir) return ZVMessageTip::tip("请选择保存路径");
+  if (savedFile_.isNote) return saveShare(dir);
   if (!savedFile_.isLocalFile() && savedFile_.shareKey.isEmpty()) {
     ZVMessageTip::error("不支持保持该文件");
   } else {
@@ -300,7 +305,8 @@ void Page::saveShare(const ZelvarDirPtr& dir) {
   saveButton_->setEnabled(false);  // a second tap would make a second copy
   ZVMessageTip::loading("分享中...");
   const auto goOn = weakly([this, dir](bool isSaved) {
-    isSaved ? delayDismissAll(dir) : saveButton_->setEnabled(true);
+    if (!isSaved) return saveButton_->setEnabled(true);
+    delayDismissAll(savedFile_.isNote ? nullptr : dir);
   });
   const auto answered = [goOn](const platform::Error& error) {
     goOn(!error);

@@ -20,4 +20,6 @@ struct ZVOpenInFile {
   // Of a share link
   QString thumbUrl = {};
   QString shareKey = {};
+  /// The link holds nothing but notes, which lie in no folder.
+  bool isNote = false;
 };

@@ -717,9 +717,9 @@ TEST_F(ChangingFolder, WhatAnotherPhoneHasDeletedLeavesTheListsOnceItIsMissed) {
   back();
   deleteElsewhere(trip);
   driver.tap("Trip");
-  driver.waitFor("目录不存在，请另选目录");
+  driver.waitFor("目录不存在，或您已无法访问");
   driver.wait(10);
-  EXPECT_TRUE(driver.sees("目录不存在，请另选目录")) << "the list says it, too";
+  EXPECT_TRUE(driver.sees("目录不存在，或您已无法访问")) << "the list says it, too";
   back();
   EXPECT_FALSE(driver.sees("Trip"));
 }

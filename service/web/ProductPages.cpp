@@ -30,8 +30,8 @@ constexpr auto kDownload = R"(<h2>获取Zelvar</h2>
 <p>这个云只在本机运行。在源代码目录运行 <code>./run --phone 名字</code>，即可再打开一台手机。</p>
 )";
 
-constexpr auto kContactsGuide = R"(<h2>备份通讯录</h2>
-<p>通讯录由单独的通讯录应用备份。安装之后，再次点击“通讯录”即可打开它。</p>
+constexpr auto kContactsGuide = R"(<h2>通讯录不在这里</h2>
+<p>联系人由手机上单独的通讯录应用备份，这台电脑上没有这个应用。Zelvar保存您的文件、照片和笔记。</p>
 )";
 
 constexpr auto kNoSpace = R"(<h2>怎样腾出空间？</h2>

@@ -38,6 +38,7 @@ void FormViewController::setBarButton(const QString& title, std::function<void()
 
 void NameFormViewController::viewDidLoad() {
   FormViewController::viewDidLoad();
+  setBarButton(confirmTitle_, [this] { confirm(); });
   tableView().setRowHeight(kNameRowHeight);
   tableView().setShowsSeparators(false);
   row_->setFrame({0, 0, view()->width(), kNameRowHeight});

@@ -14,21 +14,26 @@ class FormViewController : public TablePage {
   void setBarButton(const QString& title, std::function<void()> tapped);
 };
 
-/// One whose only row takes the name of a folder.
+/// One whose only row takes the name of a folder. Return confirms it as the button on the right
+/// does.
 class NameFormViewController : public FormViewController, public ui::TextFieldDelegate {
  public:
   void viewDidLoad() override;
   void touchesEnded(const ui::Touch&) override { view()->endEditing(); }
 
  protected:
-  using FormViewController::FormViewController;
+  NameFormViewController(const QString& title, const QString& confirmTitle)
+      : FormViewController(title), confirmTitle_(confirmTitle) {}
+
+  virtual void confirm() = 0;
 
   const std::shared_ptr<ui::TextField> textField = std::make_shared<ui::TextField>();
 
  private:
   int numberOfRowsInSection(ui::TableView&, int) override { return 1; }
   ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath) override { return row_; }
-  void returnPressed(ui::TextField& field) override { field.resignFocus(); }
+  void returnPressed(ui::TextField&) override { confirm(); }
 
+  const QString confirmTitle_;
   const std::shared_ptr<ui::TableCell> row_ = std::make_shared<ui::TableCell>();
 };

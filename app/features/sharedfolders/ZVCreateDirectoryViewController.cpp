@@ -12,7 +12,7 @@
 using namespace sharedfolders;
 
 ZVCreateDirectoryViewController::ZVCreateDirectoryViewController(const QString& folderDefaultName)
-    : NameFormViewController("新建共享目录") {
+    : NameFormViewController("新建共享目录", "下一步") {
   const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
   const QString proposal = (user ? user->name() : QString()) + "新建的共享目录";
   textField->setText(folderDefaultName.isEmpty() ? proposal : folderDefaultName);
@@ -21,10 +21,9 @@ ZVCreateDirectoryViewController::ZVCreateDirectoryViewController(const QString& 
 void ZVCreateDirectoryViewController::viewDidLoad() {
   NameFormViewController::viewDidLoad();
   setBanner("share_creat", "编辑目录名称");
-  setBarButton("下一步", [this] { create(); });
 }
 
-void ZVCreateDirectoryViewController::create() {
+void ZVCreateDirectoryViewController::confirm() {
   view()->endEditing();
   if (textField->text().trimmed().isEmpty()) return ZVMessageTip::error("请输入目录名称");
   // The second half of a double tap may come when the folder is there already.

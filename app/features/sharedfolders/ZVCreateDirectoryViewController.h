@@ -15,7 +15,7 @@ class ZVCreateDirectoryViewController final : public NameFormViewController {
   void viewDidLoad() override;
 
  private:
-  void create();
+  void confirm() override;
   void didCreate(const ZelvarDirPtr& dir, const platform::Error& error);
 
   bool isCreating_ = false;

@@ -1,6 +1,6 @@
 #include "app/features/sharedfolders/ZVInviteFriendsViewController.h"
 
-#include "app/features/sharedfolders/ZVShareDocGroupDetailViewController.h"
+#include "app/features/sharedfolders/ZVShareDocGroupsViewController.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/share/ZVShareManager.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -58,6 +58,6 @@ void InvitePage::finish() {
   if (!stack || !isVisible()) return;  // the second half of a double tap on "下一步"
   std::vector<ui::PagePtr> pages = stack->pages();
   pages.resize(pages.size() - 2);  // this page and the one that asked for the name
-  pages.push_back(std::make_shared<ZVShareDocGroupDetailViewController>(rootDir_, rootDir_));
+  pages.push_back(dynamic_cast<ZVShareDocGroupsViewController&>(*pages.back()).pageOf(rootDir_));
   stack->setPages(std::move(pages), false);
 }

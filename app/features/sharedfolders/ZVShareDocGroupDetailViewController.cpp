@@ -243,7 +243,9 @@ void GroupPage::renameAction(const ZelvarItemPtr& item) {
 
 void GroupPage::deleteAction(const ZelvarItemPtr& item) {
   reportTouch(kTouchDelete);
-  ui::Question{.button = ZVUIDeleteFilesAction::deleteTitle({item}), .form = ui::Question::warning}
+  ui::Question{.title = "删除文件30天内可在添加者的回收站找回",
+               .button = ZVUIDeleteFilesAction::deleteTitle({item}),
+               .form = ui::Question::warning}
       .ask(weakly([this, item] { sendDelete(item); }), this);
 }
 

@@ -41,6 +41,7 @@ constexpr double kMemberRowHeight = 57;
 constexpr double kMemberHeaderHeight = 72;
 constexpr double kLeaveAreaHeight = 75;
 constexpr double kReturnSeconds = 1.5;
+constexpr double kPauseSeconds = 2;
 
 /// By number: each load of the members makes new records.
 auto isUser(const ZelvarUser& user) {
@@ -73,7 +74,11 @@ void MemberPage::viewDidLoad() {
   observer_.observe(kListsChangedNotification, [this](const platform::Notification& note) {
     if (note.object.as<CloudLists>()->kinds & CloudLists::sharedFolders) loadMembers();
   });
-  observer_.observe(kCloudChangedNotification, [this](const auto&) { loadMembers(); });
+  // Each photo of a backup says so, too.
+  observer_.observe(kCloudChangedNotification, [this](const auto&) {
+    if (calls_.isPlanned("members")) return;
+    calls_.later("members", kPauseSeconds, [this] { loadMembers(); });
+  });
 }
 
 void MemberPage::viewWillAppear(bool) {
@@ -234,7 +239,7 @@ void MemberPage::removeRowOf(const ZelvarUserPtr& user) {
 /// It ends the whole shared folder, and the page of a subfolder names only that one.
 void MemberPage::deleteAlbumOrLogoutAlbum() {
   const char* const outcome =
-      isOwnerDir() ? "后，目录中的所有文件将丢失" : "后，你将失去目录的访问权限!";
+      isOwnerDir() ? "后，文件将移入添加者的回收站" : "后，你将失去目录的访问权限!";
   ui::Question{.title = currentDir_->isEqual(*rootDir_) ? QString() : rootDir_->name(),
                .message = leaveTitle() + outcome,
                .button = leaveTitle(),

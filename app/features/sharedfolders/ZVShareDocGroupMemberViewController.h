@@ -2,6 +2,7 @@
 
 #include "app/features/sharedfolders/FormViewController.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/controls/Button.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
@@ -43,4 +44,5 @@ class ZVShareDocGroupMemberViewController final : public FormViewController {
   ZelvarUserList userList_;
   bool isLeaving_ = false;
   platform::Observer observer_{this};
+  platform::DelayedCalls calls_;
 };

@@ -171,7 +171,7 @@ void GroupsPage::didSelectAction() {
 void GroupsPage::didSelectItem(ui::IndexPath path) {
   const auto dir = itemAt(path).as<ZelvarDir>();
   if (!dir) return;
-  toShare_.isEmpty() ? open(dir) : askToShareInto(dir);
+  toShare_.isEmpty() ? ui::push(*this, pageOf(dir)) : askToShareInto(dir);
   reportTouch(kTouchFolder);
 }
 
@@ -179,12 +179,14 @@ void GroupsPage::askToShareInto(const ZelvarDirPtr& dir) {
   const auto alert = ui::Alert::make("", "是否共享到该目录下？");
   alert->addCancel("取消",
                    [] { platform::logInfo(kModuleShareDir, "用户取消和好友共享的选择目录"); });
-  alert->addButton("确定", ui::AlertButton::normal, weakly([this, dir] { open(dir); }));
+  alert->addButton("确定", ui::AlertButton::normal,
+                   weakly([this, dir] { ui::push(*this, pageOf(dir)); }));
   alert->show(this);
 }
 
-void GroupsPage::open(const ZelvarDirPtr& dir) {
+ui::PagePtr GroupsPage::pageOf(const ZelvarDirPtr& dir) {
   // Queued first, so that the redraw which the page's leaving causes finds the mark gone.
   manager().hasReadShareDocDir(dir);
-  ui::push<ZVShareDocGroupDetailViewController>(*this, dir, dir, std::exchange(toShare_, {}));
+  return std::make_shared<ZVShareDocGroupDetailViewController>(dir, dir,
+                                                               std::exchange(toShare_, {}));
 }

@@ -22,6 +22,8 @@ class ZVShareDocGroupsViewController final : public SharedListViewController,
   void beginLoadData(bool refresh) override;
   void viewDidLoad() override;
   void viewWillDisappear(bool animated) override;
+  /// The folder's own page, which copies the items in that wait for a folder.
+  ui::PagePtr pageOf(const ZelvarDirPtr& dir);
 
  private:
   CloudLists shownLists() const override { return {.kinds = CloudLists::sharedFolders}; }
@@ -31,7 +33,6 @@ class ZVShareDocGroupsViewController final : public SharedListViewController,
 
   static void join(const QVariantMap& params, ui::ViewController* (*topPage)());
   void askToShareInto(const ZelvarDirPtr& dir);
-  void open(const ZelvarDirPtr& dir);
 
   /// Empty once a folder has been opened.
   sharedfolders::OwnItems toShare_;

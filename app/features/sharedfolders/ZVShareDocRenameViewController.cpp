@@ -20,14 +20,13 @@ void ZVShareDocRenameViewController::viewDidLoad() {
   textField->setText(currentDir_->name());
   textField->setPlaceholder("请输入名称");
   NameFormViewController::viewDidLoad();
-  setBarButton("保存", [this] { save(); });
   navigationItem()->setLeftItem(
       ui::BarItem::text("取消", weakly([this](ui::BarItem&) { close(); })));
   tableView().setHeaderView(
       std::make_shared<ui::View>(QRectF(0, 0, view()->width(), kRenameHeaderHeight)));
 }
 
-void ZVShareDocRenameViewController::save() {
+void ZVShareDocRenameViewController::confirm() {
   view()->endEditing();
   if (textField->text().trimmed().isEmpty()) return ZVMessageTip::error("请输入名称");
   ZVMessageTip::loading("");

@@ -8,14 +8,14 @@
 class ZVShareDocRenameViewController final : public NameFormViewController {
  public:
   ZVShareDocRenameViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir)
-      : NameFormViewController("重命名"),
+      : NameFormViewController("重命名", "保存"),
         currentDir_(std::move(currentDir)),
         rootDir_(std::move(rootDir)) {}
 
   void viewDidLoad() override;
 
  private:
-  void save();
+  void confirm() override;
   void close();
 
   const ZelvarDirPtr currentDir_;

@@ -370,6 +370,21 @@ TEST_F(SharedFolders, ItemsOfTheFileBrowserGoIntoTheFolderThatIsPickedAndOnlyOnc
   EXPECT_EQ(listing(), "report.final.pdf sub/");
 }
 
+TEST_F(SharedFolders, ItemsOfTheFileBrowserGoIntoANewFolder) {
+  const auto file = std::make_shared<ZelvarFile>();
+  file->setName("report.pdf");
+  file->setFid(world.addFile("report.pdf", "pdf").c_str());
+  owner.openList({.dirs = {}, .files = {file}, .srcDirkey = "root"});
+  owner.tap({"新建共享目录"});
+  owner.driver.pressReturn();
+  owner.driver.wait(4);
+  owner.tap({"完成"});
+  EXPECT_TRUE(owner.driver.sees("report.pdf"));
+  owner.back();
+  owner.tap({"report"});
+  EXPECT_TRUE(owner.driver.sees("添加文件")) << "it asks again whether to add it";
+}
+
 TEST_F(SharedFolders, ThePreviewPagesInTheOrderShownAndItsBarActsOnTheFileShown) {
   makeTrip();
   for (const int number : {2, 1, 3}) post(std::to_string(number) + ".jpg", photo(number));
@@ -395,7 +410,7 @@ TEST_F(SharedFolders, ThePreviewPagesInTheOrderShownAndItsBarActsOnTheFileShown)
   EXPECT_FALSE(guest.driver.sees("添加文件"));
 
   guest.tap({ui::picture("bottombar_ic_dele")});
-  guest.tapFor(ui::containing("删除"), "删除成功");
+  guest.tapFor(ui::containing("删除1"), "删除成功");
   EXPECT_EQ(listing(), "2.jpg 3.jpg sub/");
   EXPECT_TRUE(guest.driver.sees("添加文件"));
   EXPECT_FALSE(guest.driver.sees("one.jpg"));
@@ -455,7 +470,7 @@ TEST_F(SharedFolders, TheMenuOfARowActsOnItsItem) {
     guest.openMenu("sub");
     EXPECT_FALSE(guest.driver.sees("下载") || guest.driver.sees("复制链接"));
     guest.tap({"删除"});
-    guest.tapFor(ui::containing("删除"), outcome);
+    guest.tapFor(ui::containing("删除1"), outcome);
   }
   EXPECT_EQ(listing(), "a.txt");
   EXPECT_FALSE(guest.driver.sees("sub"));
@@ -493,7 +508,7 @@ TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen)
   guest.tapFor("下载", "已添加到下载队列");
   const auto unfinished = [] { return ZVDownloadManager::sharedInstance()->processList().size(); };
   EXPECT_EQ(guest.phone.get(unfinished), 1);
-  EXPECT_TRUE(guest.driver.sees("目录不存在，请另选目录"));
+  EXPECT_TRUE(guest.driver.sees("目录不存在，或您已无法访问"));
   guest.back();
   EXPECT_TRUE(guest.driver.sees("暂时没有共享目录"));
 }
@@ -611,7 +626,7 @@ TEST_F(SharedFolders, AnOpenPageKeepsItsRowsWithoutNetworkButNotOnceItsFolderIsD
   guest.pull();
   guest.driver.wait(6);
   EXPECT_FALSE(guest.driver.sees("a.txt") || guest.driver.sees("添加文件"));
-  EXPECT_TRUE(guest.driver.sees("目录不存在，请另选目录")) << "also when the toast has gone";
+  EXPECT_TRUE(guest.driver.sees("目录不存在，或您已无法访问")) << "also when the toast has gone";
   guest.phone.screenshot("dissolved");
 }
 

@@ -283,7 +283,7 @@ void ZVUploadManager::findPath(const ZVUploadTaskInfoPtr& task) {
     task->setDirPath(path);
     if (isInFinishList(task)) saveDBTask(task);
   });
-  const QByteArray key = task->assetId().isEmpty() ? task->dirKey() : task->pdirKey();
+  const QByteArray key = task->folderKey();
   platform::Queue::global().async([key, found] { found(pathOfDir(key)); });
 }
 

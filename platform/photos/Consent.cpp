@@ -2,27 +2,43 @@
 
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
+#include "platform/ui/view/Screen.h"
 
 namespace platform::photos {
 namespace {
 
 constexpr double kRetrySeconds = 0.5;
 
+/// The phone's own question lies over all of the app, also over the spinner of a page that loads.
+std::shared_ptr<ui::Window> makeWindow() {
+  const auto window = std::make_shared<ui::Window>();
+  const auto page = std::make_shared<ui::ViewController>();
+  page->view()->setBackgroundColor(Qt::transparent);
+  window->setLevel(ui::WindowLevel::alert);
+  window->setRootController(page);
+  return window;
+}
+
 /// Only a person answers: while there is no page to ask over, or when code closes the alert, the
 /// question comes again.
 void ask(const QString& title, const QString& message, const QString& yes, ui::AlertButton kind,
          const std::function<void(bool)>& answer) {
-  const auto askAgain = [=] {
+  const auto askLater = [=] {
     Queue::main().after(kRetrySeconds, [=] { ask(title, message, yes, kind, answer); });
   };
+  if (!ui::Screen::main().keyWindow()) return askLater();
   const auto alert = ui::Alert::make(title, message);
   alert->addCancel("不允许");
   const int agreed = alert->addButton(yes, kind);
   const auto wasPressed = std::make_shared<bool>(false);
   alert->setPressed([wasPressed](int) { *wasPressed = true; });
-  alert->setGone([=](int index) { *wasPressed ? answer(index == agreed) : askAgain(); });
-  alert->show();
-  if (!alert->isOpen()) askAgain();
+  const std::shared_ptr<ui::Window> window = makeWindow();
+  alert->setGone([=](int index) {
+    window->setHidden(true);
+    *wasPressed ? answer(index == agreed) : askLater();
+  });
+  window->setHidden(false);
+  alert->show(window->rootController().get());
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int kLargeSize = 256;
+constexpr int kWideSize = 640;  // as wide as the screen
 
 TZImageRequest thumbRequest(const ZelvarFile& file, int size) {
   const QString url = thumbURLWithSize(file, size);
@@ -32,6 +33,7 @@ ui::Image iconOf(const ZelvarFile& file, int size, bool thumbIcon) {
 }  // namespace
 
 ui::Image defaultImage(int size) {
+  if (size == kWideSize) return ui::Image::named("ic_default_photo_xl");
   return ui::Image::named(size < kLargeSize ? "ic_default_photo_s" : "ic_default_photo_l");
 }
 

@@ -47,10 +47,10 @@ class Albums {
  public:
   Albums(base::Database& database, Tree& tree);
 
-  /// Of the user under whom the Tree keeps an entry.
+  /// Whether the user under whom the Tree keeps an entry stands for an album.
   static bool isAlbum(uint64_t treeUser);
   std::optional<Album> find(uint64_t user, uint64_t id);
-  /// The newest first.
+  /// The user's albums, the newest first.
   std::vector<Album> of(uint64_t user);
   AlbumEntry folder(uint64_t user, std::string_view key);
   AlbumEntry file(uint64_t user, std::string_view id);

@@ -66,8 +66,8 @@ void keepBeside(Account& account, zelvar::NoteItem note) {
   addNote(account, note);
 }
 
-/// What the device has not seen stays too. Gives the change time of the request's text: none when
-/// that was overtaken on its way by one that goes on from it.
+/// A text that the device has not seen stays too. Gives the change time of the request's text: none
+/// when that was overtaken on its way by one that goes on from it.
 template <class Request>
 uint64_t replaceText(Account& account, zelvar::NoteItem& note, const Request& request,
                      bool isSeen) {

@@ -18,9 +18,9 @@ struct SharedView {
     Kind kind = Kind::file;
     std::string name;
     int64_t size = 0;
-    /// Of a file's content, else of the item's own view.
+    /// The address of a file's content, else of the item's own view.
     std::string url;
-    /// Of a video, which the client can stream; else empty.
+    /// The id under which the client can stream a video; else empty.
     std::string videoId = {};
     /// Of a photo or a video: the address of a picture as wide as a page.
     std::string pictureUrl = {};
@@ -28,13 +28,13 @@ struct SharedView {
   struct Note {
     /// As its author's client wrote it: untrusted.
     std::string html;
-    /// Of a clipped article; untrusted too.
+    /// The address of a clipped article; untrusted too.
     std::string sourceUrl;
   };
 
   std::string ownerName;
   std::string ownerPictureUrl;
-  /// Of the folder or note; empty for the link's own list.
+  /// The name of the folder or note; empty for the link's own list.
   std::string name;
   std::vector<Item> items;
   std::optional<Note> note;
@@ -44,7 +44,7 @@ struct SharedView {
 struct SharedLink {
   std::string key;
   std::string url;
-  /// Of the things that it still shows.
+  /// The names of what the link still shows.
   std::vector<std::string> names;
 };
 

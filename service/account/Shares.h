@@ -13,7 +13,7 @@ class Share {
   /// Gives the key of a new link to things of the account's user.
   static std::string create(Account& account, const std::vector<Entry>& entries,
                             const std::vector<zelvar::NoteItem>& notes);
-  /// Those of the account's user that still show something, the latest first.
+  /// The links of the account's user that still show something, the latest first.
   static std::vector<SharedLink> linksOf(Account& account);
   /// Nothing happens when the link is not one of the user's.
   static void end(Account& account, const std::string& key);
@@ -37,7 +37,7 @@ class Share {
   std::string pictureOf(const Entry& file) const;
   void list(const std::vector<Entry>& entries, SharedView& view) const;
 
-  /// With the link's owner as its user.
+  /// The account, with the link's owner as its user.
   Account owner_;
   const std::string key_;
 };

@@ -448,7 +448,7 @@ void Tree::forgetChanges(uint64_t user) {
 
 // Working.
 
-/// All of them into one folder.
+/// Inserts entries that all lie in one folder.
 void Tree::insert(std::vector<Entry>& entries) {
   if (entries.empty()) return;
   const uint64_t user = entries.front().user;
@@ -548,7 +548,7 @@ void Tree::renewKinds() {
   }
 }
 
-/// Those by which files are looked up.
+/// Notes the details by which files are looked up.
 void Tree::noteDetails(int64_t id, uint64_t user, const std::string& media) {
   zelvar::FileExtInfo details;
   details.ParseFromString(media);

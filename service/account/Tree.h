@@ -89,7 +89,7 @@ class Tree {
   /// False when there is such a user already.
   bool addUser(uint64_t user);
   bool hasUser(uint64_t user);
-  /// With all folders and files.
+  /// Removes the user with all folders and files.
   void removeUser(uint64_t user);
   Entry root(uint64_t user);
   int64_t usedSpace(uint64_t user);
@@ -105,7 +105,7 @@ class Tree {
   std::optional<Entry> findMedia(uint64_t user, std::string_view sha, uint64_t size);
   /// A film that a phone has made from one with this content.
   std::optional<Entry> findCompressed(uint64_t user, std::string_view originalSha);
-  /// Of all users.
+  /// The files of all users that have this content.
   std::vector<Entry> filesWith(std::string_view sha);
   /// In whose tree the folder or file lies; 0 for an unknown key.
   uint64_t ownerOf(std::string_view key);
@@ -123,26 +123,26 @@ class Tree {
                  std::string_view version, int limit);
   /// Files whose number of change is greater, in the order of change.
   std::vector<Entry> filesSince(uint64_t user, FileKind kind, int64_t change, int limit);
-  /// Those that have been thrown away meanwhile.
+  /// Files of the category that have been thrown away since that change.
   std::vector<Entry> binnedSince(uint64_t user, FileKind kind, int64_t change, int limit);
-  /// The last starred first, from behind the one with this star and id.
+  /// The last starred first, from behind the file with this star and id.
   std::vector<Entry> starredFiles(uint64_t user, int64_t starred, int64_t id, int limit);
   /// Folders in whose list something changed.
   std::vector<std::string> foldersSince(uint64_t user, int64_t change);
   int64_t lastChange(uint64_t user);
   /// False for the number of a change that the database has lost.
   bool knowsChange(uint64_t user, int64_t change);
-  /// As if all so far were lost: clients load their lists anew.
+  /// Treats all changes so far as lost, so that clients load their lists anew.
   void forgetChanges(uint64_t user);
 
   // Working.
   Entry makeFolder(const Entry& parent, const std::string& name);
   /// Takes name, size, digests, media and, when given, key and times.
   Entry addFile(const Entry& parent, Entry file);
-  /// The same with many whose names are free, for less. They get their keys.
+  /// Adds many files whose names are free, which costs less, and gives them their keys.
   void addFiles(const Entry& parent, std::vector<Entry>& files);
   void rename(const Entry& entry, const std::string& name);
-  /// For files that got their kind when names told less.
+  /// Gives their present kind to files that got theirs when names told less.
   void renewKinds();
   /// For pictures and films that came when fewer of their details were noted.
   void noteAllDetails();
@@ -162,7 +162,8 @@ class Tree {
     std::function<Entry(Entry folder, const Entry& parent)> folder;
     std::function<void(std::vector<Entry> files, const Entry& parent)> files;
   };
-  /// Calls it for those that the folder does not have yet, and for everything below them.
+  /// Calls the copier for the entries that the folder does not have yet, and for everything below
+  /// them.
   void copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to, int64_t room,
                 const Copier& copier);
   /// The name, or the name with the first free number behind it.
@@ -170,16 +171,16 @@ class Tree {
 
   // The recycle bin. What lies in a folder follows it.
   void throwAway(const Entry& entry);
-  /// Into the root, which is where the client sends the user to look.
+  /// Puts the entry into the root, which is where the client sends the user to look.
   void restore(const Entry& entry);
   void erase(const Entry& entry);
   /// From the bin of its tree into that of another user, with everything below.
   void handOver(const Entry& entry, uint64_t user);
-  /// What is kept for longer than until now.
+  /// The entries in the bin that are kept for longer than until now.
   std::vector<Entry> bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst);
-  /// How much has to go between the two times.
+  /// How many entries have to go between the two times.
   int64_t binCount(uint64_t user, int64_t now, int64_t until);
-  /// The first that had to go by this time.
+  /// The first entry that had to go by this time.
   std::optional<Entry> overdue(uint64_t user, int64_t time);
   /// Keeps everything in it longer by the time, at most as long as what is thrown away now.
   void keepBinLonger(uint64_t user, int64_t ms, int64_t now);

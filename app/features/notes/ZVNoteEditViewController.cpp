@@ -215,14 +215,14 @@ void ZVNoteEditViewController::showNote() {
 /// one beside it.
 void ZVNoteEditViewController::followOtherDevices() {
   if (!canEdit() || isEditing()) return;
-  noteWrapper_->fetchLaterNote(platform::onMain(weakly([this](const ZelvarNotePtr& later) {
+  noteWrapper_->fetchLaterNote(weakly([this](const ZelvarNotePtr& later) {
     if (later && canEdit() && !isEditing()) {
       noteWrapper_->setNote(later);
       showNote();
     } else if (calls_.isPlanned("edit")) {
       startEditingNow();
     }
-  })));
+  }));
 }
 
 void ZVNoteEditViewController::readyForWork() {
@@ -317,7 +317,10 @@ void ZVNoteEditViewController::editAction() {
   followOtherDevices();
 }
 
+/// A text that is still on its way into the page comes first: bodyEntered() goes on.
 void ZVNoteEditViewController::startEditingNow() {
+  const bool isOnItsWay = content_ == Content::fetched || content_ == Content::enteringPage;
+  if (isOnItsWay) return calls_.later("edit", kEditSeconds, [this] { startEditingNow(); });
   calls_.cancel("edit");
   if (!isEditing()) startEditing();
 }

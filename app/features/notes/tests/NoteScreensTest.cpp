@@ -12,6 +12,7 @@
 #include "app/shared/views/bars/ZVNavigationItem.h"
 #include "app/testing/AppTest.h"
 #include "base/Process.h"
+#include "base/Wait.h"
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/photos/ImagePicker.h"
@@ -55,6 +56,16 @@ class NoteScreens : public app::testing::AppTest {
     note->setName(title.c_str());
     note->setNoteType(request.note_type());
     return note;
+  }
+
+  /// On another device.
+  void writeElsewhere(const ZelvarNotePtr& note, const char* html) {
+    zelvar::NoteModifyMsgReq theirs;
+    theirs.set_note_id(note->fid().toStdString());
+    theirs.set_title(title);
+    theirs.mutable_html_text()->set_html_content(html);
+    world.inCloud(
+        [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteModifyMsgRsp>(14003, theirs); });
   }
 
   /// Over whatever is shown.
@@ -881,12 +892,7 @@ TEST_F(NoteScreens, StarsAndDeletes) {
 TEST_F(NoteScreens, ADeletionSparesWhatAnotherDeviceHasWrittenUntilItWasSeen) {
   const ZelvarNotePtr note = addNote("body");
   open(note);
-  zelvar::NoteModifyMsgReq theirs;
-  theirs.set_note_id(note->fid().toStdString());
-  theirs.set_title(title);
-  theirs.mutable_html_text()->set_html_content("body and more");
-  world.inCloud(
-      [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteModifyMsgRsp>(14003, theirs); });
+  writeElsewhere(note, "body and more");
   driver.tap(kTrash);
   driver.settle();
   tap("删除笔记");
@@ -901,25 +907,17 @@ TEST_F(NoteScreens, ADeletionSparesWhatAnotherDeviceHasWrittenUntilItWasSeen) {
 
 TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUnlessItIsBeingWritten) {
   const ZelvarNotePtr note = addNote("one");
-  const auto writeElsewhere = [&](const char* html) {
-    zelvar::NoteModifyMsgReq theirs;
-    theirs.set_note_id(note->fid().toStdString());
-    theirs.set_title(title);
-    theirs.mutable_html_text()->set_html_content(html);
-    world.inCloud(
-        [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteModifyMsgRsp>(14003, theirs); });
-  };
   open(note);
-  writeElsewhere("two");
+  writeElsewhere(note, "two");
   driver.wait(70);
   EXPECT_EQ(page.html, "two");
   tap("编辑");
-  writeElsewhere("not yet");
+  writeElsewhere(note, "not yet");
   driver.wait(70);
   EXPECT_EQ(page.html, "two");
   tap("保存");
   EXPECT_EQ(page.html, "not yet");
-  writeElsewhere("three");
+  writeElsewhere(note, "three");
   tap("编辑");
   EXPECT_EQ(page.html, "three");
   EXPECT_TRUE(driver.sees("保存"));
@@ -929,7 +927,7 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUnlessItIsBeingWritten) {
 
   tap("编辑");
   type(" too");
-  writeElsewhere("theirs");
+  writeElsewhere(note, "theirs");
   driver.wait(70);
   EXPECT_EQ(page.html, "three mine too");
   world.setOnline(false);
@@ -939,6 +937,33 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUnlessItIsBeingWritten) {
   driver.wait(70);
   EXPECT_EQ(page.html, "three mine too") << "it was still to be sent";
   EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: three mine too");
+}
+
+TEST_F(NoteScreens, ALateAnswerDoesNotBringBackWhatAnotherDeviceHadWrittenBefore) {
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  writeElsewhere(note, "two");
+  fail("14005", Fault::late, 5000);
+  tap("编辑");
+  writeElsewhere(note, "three");
+  tap("保存");
+  EXPECT_EQ(page.html, "three");
+  driver.wait(6);
+  EXPECT_EQ(page.html, "three");
+}
+
+TEST_F(NoteScreens, AnEditBeginsAlsoWhenThePageTakesLongForWhatAnotherDeviceHasWritten) {
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  writeElsewhere(note, "two");
+  web->answer = [this](const QString& script) {
+    base::pause(std::chrono::milliseconds(300));
+    return page.evaluate(script);
+  };
+  driver.tap("编辑");
+  driver.wait(5);
+  EXPECT_EQ(page.html, "two");
+  EXPECT_TRUE(driver.sees("保存"));
 }
 
 TEST_F(NoteScreens, ADeletedNoteDoesNotComeBackWithWhatWasTypedLast) {

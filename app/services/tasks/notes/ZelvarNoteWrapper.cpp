@@ -185,12 +185,16 @@ void ZelvarNoteWrapper::useCachedContent(const Completion& completion) {
 void ZelvarNoteWrapper::fetchLaterNote(std::function<void(const ZelvarNotePtr&)> completion) {
   const ZelvarNotePtr held = note();
   if (isNewNote() || !held) return completion(nullptr);
+  // On main, where editors save: meanwhile one may have saved, or shown what came with a later
+  // answer.
   base::shared<ZelvarSDK>()->fetchNoteDetail(
-      held->fid(), [held, completion](const ZelvarNotePtr& whole, const Error& error) {
-        const bool isLater = !error && whole && whole->mtime() > held->mtime() &&
-                             !ZVNoteTaskManager::sharedInstance()->hasUnsentText(held->fid());
+      held->fid(), platform::onMain([self = shared_from_this(), completion](
+                                        const ZelvarNotePtr& whole, const Error& error) {
+        const bool isLater = !error && self->isOfThisNote(whole) &&
+                             whole->mtime() > self->note()->mtime() &&
+                             !ZVNoteTaskManager::sharedInstance()->hasUnsentText(whole->fid());
         completion(isLater ? whole : nullptr);
-      });
+      }));
 }
 
 void ZelvarNoteWrapper::startNote(Completion completion) {

@@ -353,6 +353,22 @@ TEST_F(FeedTest, NewsThatComeAsAFlingBeginsLeaveTheListAlone) {
   EXPECT_TRUE(driver.sees(kNews));
 }
 
+TEST_F(FeedTest, NewsThatWaitForAFingerOutliveADeletion) {
+  open();
+  phone.run([] { ui::Screen::main().touches().down(0, {180, 560}); });
+  addFiles({"new.txt"});
+  phone.run([] {
+    base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::feed});
+    const ZelvarItemList gone{std::make_shared<ZelvarFile>()};
+    ZVNotification::postNotificationName(kFileRemovedNotification,
+                                         std::make_shared<ZelvarItemList>(gone));
+  });
+  driver.wait(0.5);
+  phone.run([] { ui::Screen::main().touches().up(0, {180, 560}); });
+  rest();
+  EXPECT_EQ(shown(), "new.txt");
+}
+
 TEST_F(FeedTest, AnOwnUploadComesInByItselfUnlessTheUserHasScrolled) {
   const auto upload = [&](const char* name) {
     addFiles({name});

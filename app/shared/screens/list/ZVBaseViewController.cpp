@@ -95,7 +95,7 @@ void ZVBaseViewController::endLoadData(bool hasMore, const platform::Error& erro
   if (error && isLookedAt()) afterFailure_.once(kAfterFailureSeconds, [this] { ask(); });
   if (!shouldRefreshAfterViewAppear) return;
   // Often what this load has brought itself: there is no hurry, and a stream of changes never ends.
-  atRest_.once(kPauseSeconds, [this] { refreshIfPostponed(); });
+  postponed_.once(kPauseSeconds, [this] { refreshIfPostponed(); });
 }
 
 void ZVBaseViewController::tellFailure(const platform::Error& error, const QString& fallback) {
@@ -233,7 +233,7 @@ void ZVBaseViewController::refreshWhenShown() {
 
 void ZVBaseViewController::refreshIfPostponed() {
   if (!shouldRefreshAfterViewAppear || !isLookedAt() || isEditing() || isLoading()) return;
-  if (!isAtRest()) return atRest_.once(kRestSeconds, [this] { refreshIfPostponed(); });
+  if (!isAtRest()) return postponed_.once(kRestSeconds, [this] { refreshIfPostponed(); });
   shouldRefreshAfterViewAppear = false;
   follow();
 }

@@ -97,6 +97,7 @@ class ZVBaseViewController : public ZVCollectionViewController {
   platform::Timer everyMinute_;
   platform::Timer afterFailure_;
   platform::Timer pause_;
-  platform::Timer atRest_;
+  platform::Timer atRest_;     // what a load has brought
+  platform::Timer postponed_;  // the next load
   platform::Observer observer_{this};
 };

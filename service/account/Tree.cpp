@@ -517,15 +517,19 @@ void Tree::rename(const Entry& entry, const std::string& name) {
   run(database_, "UPDATE entry SET name = ?, modified = ?, change = ? WHERE id = ?", name,
       base::clock().wallMs(), change, entry.id);
   touch(entry.parent, change);
-  if (!entry.isFolder) return;
-  // Everywhere else its files are listed with its name.
+  if (entry.isFolder) listFilesAnew(entry);
+}
+
+/// Everywhere else the files of a folder are listed with its name.
+void Tree::listFilesAnew(const Entry& folder) {
+  const int64_t change = lastChange(folder.user);
   const int files = run(database_,
                         "UPDATE entry SET change = ?2 + place FROM "
                         "(SELECT id AS inside, row_number() OVER (ORDER BY change) AS place "
                         "FROM entry WHERE parent = ?1 AND folder = 0 AND bin = 0) "
                         "WHERE id = inside",
-                        entry.id, change);
-  setLastChange(entry.user, change + files);
+                        folder.id, change);
+  setLastChange(folder.user, change + files);
 }
 
 void Tree::setKind(const Entry& entry, FileKind kind) {
@@ -585,6 +589,7 @@ void Tree::move(const Entry& entry, const Entry& to, const std::string& name) {
       change, entry.id);
   touch(entry.parent, change);
   touch(to.id, change);
+  if (entry.isFolder && name != entry.name) listFilesAnew(entry);
 }
 
 void Tree::star(const Entry& file, bool on) {

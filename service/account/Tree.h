@@ -209,6 +209,7 @@ class Tree {
   void insert(std::vector<Entry>& entries);
   Entry insert(Entry entry);
   void setKind(const Entry& entry, FileKind kind);
+  void listFilesAnew(const Entry& folder);
   void noteDetails(int64_t id, uint64_t user, const std::string& media);
   std::vector<int64_t> childIds(int64_t folder);
   int64_t sizeWithAll(const Entry& entry);

@@ -20,27 +20,36 @@ TEST_F(CategoriesTest, WhatThePhoneBacksUpStandsAmongPhotosAndFilms) {
 
 TEST_F(CategoriesTest, ACategoryTellsTheNewNameOfAFolder) {
   steps([this] {
-    const std::string trip = ada->makeFolder(ada->root(), "trip");
+    const std::string root = ada->root();
+    const std::string trip = ada->makeFolder(root, "trip");
     ada->addFile(trip, "a.jpg", "a");
     ada->addFile(trip, "b.jpg", "b");
     zelvar::LibInfoListGetMsgReq request;
     request.set_file_type(static_cast<int>(FileKind::picture));
-    request.set_load_type(1);
-    const auto before = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    const auto newNames = [&] {
+      const auto changes = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+      request.set_local_version(changes.server_version());
+      Names names;
+      for (const auto& file : changes.files()) names.push_back(file.parent_dir_name());
+      return names;
+    };
+    newNames();
     zelvar::DiskDirAttrModifyMsgReq rename;
     rename.set_dirkey(trip);
     rename.set_new_dir_name("voyage");
     ada->ask<zelvar::DiskDirAttrModifyMsgRsp>(2615, rename);
-    request.set_load_type(0);
-    request.set_local_version(before.server_version());
-    const auto changes = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
-    ASSERT_EQ(changes.files_size(), 2);
-    for (const auto& file : changes.files()) EXPECT_EQ(file.parent_dir_name(), "voyage");
+    EXPECT_EQ(newNames(), (Names{"voyage", "voyage"}));
+
+    zelvar::DiskDirFileBatchMoveMsgReq move;
+    move.set_src_dirkey(root);
+    move.set_dst_dirkey(ada->makeFolder(root, "years"));
+    ada->makeFolder(move.dst_dirkey(), "voyage");
+    move.add_dirs()->set_dirkey(trip);
+    ada->ask<zelvar::DiskDirFileBatchMoveMsgRsp>(2618, move);
+    EXPECT_EQ(newNames(), (Names{"voyage(1)", "voyage(1)"})) << "the name was taken there";
   });
 }
 
-/// Nothing else happens to the lists: phones would take it for a loss, and send again what their
-/// owners have deleted in the cloud.
 /// Phones ask for page after page until the last one.
 TEST_F(CategoriesTest, TheTimesOfPhotosAreToldToTheirEndAfterOlderChangesWereForgotten) {
   steps([this] {

@@ -42,10 +42,12 @@ LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, Logi
       tickets_(std::move(ticketSecret), std::bind_front(&Cloud::loginSeal, &cloud)),
       accounts_(databasePath(folder), cloud, durable),
       outbox_(folder / "sms-outbox.txt"),
+      openOutbox_(folder / "sms-outbox.txt"),
       registrationOutbox_(folder / "sms-outbox.txt"),
       qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))),
-      passwordReset_(PasswordResetPage::Password::ofAccount, accounts_, outbox_, cloud),
-      separatePasswordReset_(PasswordResetPage::Password::separate, accounts_, outbox_, cloud) {}
+      passwordReset_(PasswordResetPage::Password::ofAccount, accounts_, openOutbox_, cloud),
+      separatePasswordReset_(PasswordResetPage::Password::separate, accounts_, openOutbox_, cloud) {
+}
 
 std::filesystem::path LoginServer::databasePath(const std::filesystem::path& folder) {
   return folder / "accounts.sqlite";
@@ -217,8 +219,10 @@ std::string LoginServer::handedOver(uint32_t uin) const {
 
 QString LoginServer::lastSmsCode(const QString& phone) const {
   std::lock_guard lock(mutex_);
-  const QString code = outbox_.lastCode(phone);
-  return code.isEmpty() ? registrationOutbox_.lastCode(phone) : code;
+  for (const SmsOutbox* const outbox : {&outbox_, &openOutbox_}) {
+    if (const QString code = outbox->lastCode(phone); !code.isEmpty()) return code;
+  }
+  return registrationOutbox_.lastCode(phone);
 }
 
 QString LoginServer::lastPictureLetters() const {

@@ -96,10 +96,13 @@ class LoginServer {
 
   mutable std::mutex mutex_;
   LoginAccounts accounts_;
+  /// For whoever has proven the password.
   SmsOutbox outbox_;
+  /// For new passwords and logins by SMS. Apart, since strangers may use up an account's messages.
+  SmsOutbox openOutbox_;
   /// Apart, since a stranger may register a thousand numbers.
   SmsOutbox registrationOutbox_;
-  LoginSteps steps_{accounts_, tickets_, outbox_};
+  LoginSteps steps_{accounts_, tickets_, outbox_, openOutbox_};
   Registration registration_{accounts_, registrationOutbox_};
   DeviceLocks deviceLocks_{accounts_, outbox_};
   QRCodeLogins qrCodes_;

@@ -18,8 +18,10 @@ class LoginSteps {
   static constexpr int kTriesBeforePicture = 3;
   static constexpr int kTriesBeforeChallenge = 6;
 
-  LoginSteps(LoginAccounts& accounts, const LoginTickets& tickets, SmsOutbox& outbox)
-      : accounts_(accounts), tickets_(tickets), outbox_(outbox) {}
+  /// Anybody may ask for what goes into the open outbox.
+  LoginSteps(LoginAccounts& accounts, const LoginTickets& tickets, SmsOutbox& outbox,
+             SmsOutbox& openOutbox)
+      : accounts_(accounts), tickets_(tickets), outbox_(outbox), openOutbox_(openOutbox) {}
 
   struct Reply {
     uint8_t code = 0;
@@ -79,6 +81,7 @@ class LoginSteps {
   LoginAccounts& accounts_;
   const LoginTickets& tickets_;
   SmsOutbox& outbox_;
+  SmsOutbox& openOutbox_;
   Pending<Login> logins_;
   QString lastPictureLetters_;
 };

@@ -342,5 +342,12 @@ TEST_F(PasswordResetTest, NeedsTheCodeOfTheAccountsPhone) {
   EXPECT_EQ(phone.logIn(), "success");
 }
 
+TEST_F(PasswordResetTest, StrangersCannotUseUpTheCodesOfTheDeviceLock) {
+  world.lockAccount();
+  for (int request = 0; request < 20; ++request) sendCode(SimulatedHome::kPhone);
+  ASSERT_EQ(phone.logIn(), "sms");
+  EXPECT_EQ(typeSms(smsCode()), "success");
+}
+
 }  // namespace
 }  // namespace service::testing

@@ -110,8 +110,7 @@ struct Artist {
   void blank() {
     painter.fillRect(rect, Qt::white);
     painter.fillRect(rect, faded(recipe.color, 0.25f));
-    constexpr double kLargestIcon = 45;
-    icon(inner(rect, std::min(0.5, kLargestIcon / rect.width())), recipe.color, 1.5);
+    icon(inner(rect, 0.5), recipe.color, 1.5);
   }
   void bubble() {
     fillRounded(painter, rect, rect.height() / 2, QColor(0, 0, 0, 50));

@@ -62,7 +62,7 @@ class PatchTest : public ::testing::Test {
   int64_t publish(const Files& scripts) {
     const base::testing::TempFolder folder;
     writeFiles(folder.path(), scripts);
-    return shelf.publish(folder.path(), key);
+    return phone.get([&] { return shelf.publish(folder.path(), key); });  // by the simulated clock
   }
   /// Lets the service offer any bytes as that version.
   void offer(int64_t version, const std::string& package) {
@@ -115,7 +115,7 @@ TEST_F(PatchTest, APublishedPatchChangesAScreenUntilItIsWithdrawn) {
   world.setOnline(false);
   EXPECT_TRUE(aboutPageShows(kPatchedText));
   world.setOnline(true);
-  shelf.withdraw();
+  phone.run([&] { shelf.withdraw(); });
   EXPECT_TRUE(aboutPageShows(kPlainText));
   EXPECT_FALSE(exists(packageFolder()));
 }
@@ -148,7 +148,7 @@ TEST_F(PatchTest, TheOtherExamplesMendWhatTheyNameUntilTheyAreWithdrawn) {
                {"b.js", exampleOfTheManual(3)},
                {"c.js", exampleOfTheManual(4)}});
     } else {
-      shelf.withdraw();
+      phone.run([&] { shelf.withdraw(); });
     }
     restart();
     phone.run([] { platform::NetworkFacts::set({.status = platform::NetworkFacts::cellular}); });
@@ -191,7 +191,7 @@ TEST_F(PatchTest, TheOtherExamplesMendWhatTheyNameUntilTheyAreWithdrawn) {
 TEST_F(PatchTest, AWithdrawalAndANewPackageInOneAnswerLeaveOnlyTheNewOne) {
   publish({{"old.js", "1;"}});
   restart();
-  shelf.withdraw();
+  phone.run([&] { shelf.withdraw(); });
   publish({{"new.js", "2;"}});
   restart();
   EXPECT_EQ(readPatch(), "2;\n");
@@ -208,7 +208,7 @@ TEST_F(PatchTest, APhoneThatIsAheadOfACloudPutBackFromAnOlderCopyFollowsItAgain)
     ASSERT_EQ(readPatch(), "lost;\n");
     std::filesystem::remove(shelf.packagePath(lost));
     if (isWithdrawn) {
-      shelf.withdraw();
+      phone.run([&] { shelf.withdraw(); });
     } else {
       publish({{"a.js", "2;"}});
     }

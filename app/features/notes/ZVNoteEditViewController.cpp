@@ -12,6 +12,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/queues/Queue.h"
@@ -23,6 +24,7 @@
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
+using platform::Application;
 using platform::Queue;
 
 namespace {
@@ -156,8 +158,10 @@ void ZVNoteEditViewController::viewWillAppear(bool animated) {
   ZVEditorViewController::viewWillAppear(animated);
   content_ == Content::missing ? fetchContent() : followOtherDevices();
   if (isEditing()) draft_.changed();  // another editor of the note may have dropped it
-  everyMinute_.repeat(kNewsSeconds,
-                      [] { base::shared<ZelvarSDK>()->refresh({.kinds = CloudLists::notes}, {}); });
+  everyMinute_.repeat(kNewsSeconds, [] {
+    if (Application::shared()->state() == Application::State::background) return;
+    base::shared<ZelvarSDK>()->refresh({.kinds = CloudLists::notes}, {});
+  });
 }
 
 void ZVNoteEditViewController::viewDidAppear(bool animated) {

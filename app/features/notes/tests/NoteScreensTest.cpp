@@ -14,6 +14,7 @@
 #include "base/Process.h"
 #include "base/Wait.h"
 #include "platform/desk/testing/WebRecorder.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/photos/ImagePicker.h"
 #include "platform/photos/testing/CameraRoll.h"
@@ -964,6 +965,18 @@ TEST_F(NoteScreens, AnEditBeginsAlsoWhenThePageTakesLongForWhatAnotherDeviceHasW
   driver.wait(5);
   EXPECT_EQ(page.html, "two");
   EXPECT_TRUE(driver.sees("保存"));
+}
+
+TEST_F(NoteScreens, ANoteThatNobodyLooksAtAsksForNoNews) {
+  const auto requests = [&] { return world.home.access().faults().count("14030"); };
+  open(addNote("one"));
+  const size_t atFirst = requests();
+  driver.wait(130);
+  const size_t before = requests();
+  EXPECT_GT(before, atFirst);
+  phone.run([] { platform::Application::shared()->enterBackground(); });
+  driver.wait(130);
+  EXPECT_EQ(requests(), before);
 }
 
 TEST_F(NoteScreens, ADeletedNoteDoesNotComeBackWithWhatWasTypedLast) {

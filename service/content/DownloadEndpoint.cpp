@@ -78,9 +78,9 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
   }
 
   ServedFile served{{200, {{"Accept-Ranges", "bytes"}}, ""}, std::move(content), 0, size};
-  // A browser saves the file, and never runs a user's HTML as a page of this host.
   // The address names the content. A note shows its pictures without the network, too.
   served.head.headers.emplace("Cache-Control", "private, max-age=31536000, immutable");
+  // A browser saves the file, and never runs a user's HTML as a page of this host.
   served.head.headers.emplace(
       "Content-Disposition", "attachment; filename*=UTF-8''" + base::percentEncode(download->name));
   const std::string wanted = request.header("Range");

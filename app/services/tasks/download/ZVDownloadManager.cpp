@@ -8,6 +8,8 @@
 #include "app/services/tasks/download/ZVDownloadUtil.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/HttpClient.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/transfer/download/DownloadErrors.h"
@@ -28,6 +30,14 @@ bool isCancelError(const Error& error) {
 
 ZVDownloadTaskInfoPtr asDownload(const ZVTaskInfoPtr& task) {
   return std::dynamic_pointer_cast<ZVDownloadTaskInfo>(task);
+}
+
+/// The album, which gets a copy, may lie on another disk.
+bool hasRoomFor(const ZVDownloadTaskInfo& task) {
+  const ZelvarFilePtr file = task.file();
+  if (ZVUtil::freeDiskSpace() < ZVDownloadUtil::missingSize(*file)) return false;
+  return !task.hasFlag(ZVDownloadTaskInfo::saveToAlbum) ||
+         platform::files::freeBytes(platform::photosFolder()).value_or(0) >= file->size();
 }
 
 /// In the user info of a finished task, until the album has its file.
@@ -158,9 +168,7 @@ void ZVDownloadManager::retryWithRoom(const ZVTaskInfoPtr& task) {
   if (task->errorCode() != ZVDownloadUtil::kNoFreeSpace) return;
   taskQueue().after(kRoomCheckSeconds, ofThisLogin([this, task] {
                       if (task->status() != ZVTaskStatus::failed || !findTask(*task)) return;
-                      const bool hasRoom =
-                          ZVUtil::freeDiskSpace() >= ZVDownloadUtil::missingSize(*task->file());
-                      hasRoom ? startTask(task) : retryWithRoom(task);
+                      hasRoomFor(*asDownload(task)) ? startTask(task) : retryWithRoom(task);
                     }));
 }
 

@@ -338,10 +338,6 @@ void Cloud::addUser(uint64_t user, const std::string& nickname) {
   });
 }
 
-void Cloud::rename(uint64_t user, const std::string& nickname) {
-  model_->with(user, [&](Account& account) { setValue(account, "nickname", nickname); });
-}
-
 void Cloud::removeSeparatePassword(uint64_t user) {
   model_->with(user, [](Account& account) { removeValue(account, "password"); });
 }

@@ -83,10 +83,10 @@ class Cloud {
 
   /// Nothing happens when there is such a user already.
   void addUser(uint64_t user, const std::string& nickname);
-  void rename(uint64_t user, const std::string& nickname);
   bool hasUser(uint64_t user) const;
   /// Whoever calls has proof that the user asks for it.
   void removeSeparatePassword(uint64_t user);
+  /// Tells phones of a newer program. Nothing calls it yet but tests.
   void publish(const Release& release);
 
   /// The command is the client's text, such as "zelvar.clip_board.13001"; its number alone counts.

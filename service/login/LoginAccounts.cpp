@@ -62,20 +62,7 @@ LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud, ba
                            upgrade(database);
                            return database;
                          })),
-      cloud_(cloud) {
-  nameAll();
-}
-
-/// Older versions left those without a name who had registered with their phone.
-void LoginAccounts::nameAll() {
-  for (const int64_t uin :
-       numbers(query(database_, "SELECT uin FROM account WHERE nickname = ''"))) {
-    LoginAccount account = *find(static_cast<uint32_t>(uin));
-    account.nickname = nicknameFor(account);
-    cloud_.rename(account.uin, account.nickname.toStdString());
-    update(account);
-  }
-}
+      cloud_(cloud) {}
 
 uint32_t LoginAccounts::add(LoginAccount account, const QByteArray& password) {
   if (account.uin == 0) account.uin = freeNumber();

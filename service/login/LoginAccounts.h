@@ -54,7 +54,6 @@ class LoginAccounts {
   static QString plainPhone(const QString& phone);
 
  private:
-  void nameAll();
   uint32_t freeNumber();
 
   base::Database database_;

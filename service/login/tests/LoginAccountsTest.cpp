@@ -40,25 +40,11 @@ TEST(LoginAccounts, NobodyGetsTheNumberOfAUserWhomACopyThatWasPutBackHasLost) {
 TEST(LoginAccounts, WhoHasToldNoNameIsKnownByThePhoneNumber) {
   const base::testing::TempFolder folder;
   Cloud cloud(folder.path());
-  const std::filesystem::path file = folder / "login.sqlite";
-  std::optional<LoginAccounts> accounts(std::in_place, file, cloud);
-  const uint32_t ada = accounts->add({.phone = "86-13812345678"}, "password");
-  const auto knownAs = [&] {
-    return CloudCaller(cloud, ada)
-        .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq())
-        .nickname();
-  };
-  EXPECT_EQ(knownAs(), "138****5678");
-
-  // As an older version has left her.
-  LoginAccount nameless = *accounts->find(ada);
-  nameless.nickname.clear();
-  accounts->update(nameless);
-  cloud.rename(ada, "");
-  accounts.reset();
-  accounts.emplace(file, cloud);
-  EXPECT_EQ(knownAs(), "138****5678");
-  EXPECT_EQ(accounts->find(ada)->nickname, "138****5678");
+  LoginAccounts accounts(folder / "login.sqlite", cloud);
+  const uint32_t ada = accounts.add({.phone = "86-13812345678"}, "password");
+  const auto user = CloudCaller(cloud, ada)
+                        .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
+  EXPECT_EQ(user.nickname(), "138****5678");
 }
 
 }  // namespace

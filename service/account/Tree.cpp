@@ -754,17 +754,18 @@ void Tree::erase(const Entry& entry) {
 
 void Tree::handOver(const Entry& entry, uint64_t user) {
   int64_t size = 0;
-  for (const int64_t id :
-       numbers(query(database_, "SELECT id FROM entry WHERE bin = ? AND bin > 0", entry.id))) {
-    const Entry each = *selectOne(database_, "e.id = ?", id);
+  for (const Entry& each : select(database_, "e.bin = ? AND e.bin > 0", entry.id)) {
     const std::string media =
         each.isFolder ? std::string() : withoutPlace(mediaOf(each)).SerializeAsString();
     // Without a number of change: phones take what their user has thrown away for backed up.
     run(database_, "UPDATE entry SET user = ?, media = ?, change = 0 WHERE id = ?", user,
-        Blob{media}, id);
-    run(database_, "UPDATE original SET user = ? WHERE entry = ?", user, id);
+        Blob{media}, each.id);
     size += each.size;
   }
+  run(database_,
+      "UPDATE original SET user = ? "
+      "WHERE entry IN (SELECT id FROM entry WHERE bin = ? AND bin > 0)",
+      user, entry.id);
   run(database_, "UPDATE entry SET parent = ? WHERE id = ?", root(user).id, entry.id);
   run(database_, "UPDATE tree SET used = used - ? WHERE user = ?", size, entry.user);
   run(database_, "UPDATE tree SET used = used + ? WHERE user = ?", size, user);

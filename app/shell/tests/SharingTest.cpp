@@ -142,13 +142,11 @@ TEST_F(Sharing, MembersHearOfAllNewsAtOnceAndOfABurstOnce) {
   std::string album;
   std::string link;
   asFriend([&](AlbumCaller& user) { link = user.invite(album = user.makeAlbum("Trip")); });
-  const auto hasDot = [&] {
-    return phone.get([] { return ZVShareDocGroupsManager::sharedInstance()->showAtTopThumb(); });
-  };
+  const auto hasDot = [] { return ZVShareDocGroupsManager::sharedInstance()->showAtTopThumb(); };
   join(link);
   for (const char* name : {"map", "plan"}) {
     back();
-    EXPECT_FALSE(hasDot());
+    EXPECT_FALSE(phone.get(hasDot));
     const size_t before = world.home.access().faults().count("245205");
     asFriend([&](AlbumCaller& user) {
       for (int i = 0; i < 20; ++i) {
@@ -166,7 +164,8 @@ TEST_F(Sharing, MembersHearOfAllNewsAtOnceAndOfABurstOnce) {
     dissolve.set_dirkey(album);
     user.ask<zelvar::ShareDirDirDeleteMsgRsp>(245202, dissolve);
   });
-  EXPECT_TRUE(driver.waitUntil([&] { return !driver.sees("Trip"); }, 5));
+  driver.wait(5);
+  EXPECT_FALSE(driver.sees("Trip"));
 }
 
 TEST_F(Sharing, AFriendJoinsWithTheLinkThatAPartnerAppWasHanded) {

@@ -49,7 +49,7 @@ bool isPageOfText(const QImage& screen) {
                    screen.height() / 4);
   int dark = 0;
   for (int y = page.top(); y < page.bottom(); ++y) {
-    for (int x = page.left(); x < page.right(); ++x) dark += qGray(screen.pixel(x, y)) < 64;
+    for (int x = page.left(); x < page.right(); ++x) dark += qGray(screen.pixel(x, y)) < 96;
   }
   return dark > 50 && screen.pixelColor(screen.rect().center()) == QColor(Qt::white);
 }

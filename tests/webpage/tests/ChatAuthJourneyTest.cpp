@@ -65,9 +65,9 @@ class ChatAuthJourney : public ::testing::Test {
     webView().evaluate(QString("document.forms[0].entry.value = '%1';"
                                "document.querySelector('button').style.background = '%2'")
                            .arg(text.c_str(), own.name()));
-    const auto isDrawn = [&] { return host.picture().pixelColor(60, 430) == own; };
+    const auto isDrawn = [&] { return host.picture().pixelColor(60, 388) == own; };
     ASSERT_TRUE(driver.waitUntil(isDrawn, kPatience));
-    driver.tap(QPointF(187, 221));
+    driver.tap(QPointF(187, 194));
   }
   void picture(const QString& name) const {
     const QString pictures = qEnvironmentVariable("ZELVAR_SCREENSHOTS");

@@ -19,7 +19,7 @@
 namespace {
 
 /// Of the button that says yes, on all pages of the platform.
-constexpr QColor kYes(0x2E, 0x9E, 0x6B);
+constexpr QColor kYes(0x36, 0x7B, 0xE7);
 
 /// Notes what the platform's pages lead to.
 struct App final : platform::ApplicationDelegate, KXApiInterfaceDelegate, MarvaneSessionDelegate {
@@ -57,7 +57,8 @@ class OpenPlatformJourney : public ::testing::Test {
     QPointF button;
     const auto hasButton = [&] {
       const QImage picture = host.picture();
-      for (int y = 0; y < picture.height(); y += 10) {
+      const int below = picture.height() / 6;  // the bar, which has the same colour
+      for (int y = below; y < picture.height(); y += 10) {
         if (picture.pixelColor(picture.width() / 4, y) != kYes) continue;
         button = QPointF(picture.width() / 4, y) * window->width() / picture.width();
         return true;

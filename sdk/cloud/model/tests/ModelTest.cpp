@@ -51,7 +51,7 @@ void expectRoundTrip(size_t fieldCount) {
 TEST(Models, ComeBackFromTheirArchivesAndCopiesAsTheyWere) {
   expectRoundTrip<ZelvarRecycleFile>(5 + 45 + 2);
   expectRoundTrip<ZelvarRecycleDir>(5 + 17 + 2);
-  expectRoundTrip<ZelvarNote>(5 + 45 + 14);
+  expectRoundTrip<ZelvarNote>(5 + 45 + 15);
   expectRoundTrip<ZelvarUser>(36);
   expectRoundTrip<ZelvarOrganization>(5);
   expectRoundTrip<ZelvarCloudConfig>(9);

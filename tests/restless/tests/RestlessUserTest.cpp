@@ -18,6 +18,7 @@
 #include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "platform/player/testing/SimulatedMpv.h"
+#include "service/common/testing/SmallDisk.h"
 #include "tests/restless/Life.h"
 
 namespace restless {
@@ -32,6 +33,8 @@ int setting(const char* name, int usual) {
 constexpr int kLongest = 1200;
 constexpr int kMostWork = 200;
 
+constexpr uint64_t kRoom = 4ULL << 30;
+
 [[noreturn]] void liveOneLife(uint64_t seed, const std::filesystem::path& folder) {
   ::setenv("TMPDIR", folder.c_str(), 1);
   ::alarm(kLongest);
@@ -42,6 +45,8 @@ constexpr int kMostWork = 200;
     const base::testing::QuietLog quiet;
     if (!std::getenv("ZELVAR_LOUD")) qInstallMessageHandler([](auto, auto&, auto&) {});
     platform::testing::useSimulatedMpv();
+    // What others write to this machine's disk would change what the cloud answers.
+    const service::SmallDisk disk(kRoom);
     Life life(seed, trail);
     life.live(setting("ZELVAR_STEPS", 300));
     if (!::testing::Test::HasFailure()) life.check();
@@ -106,9 +111,7 @@ Result liveInOwnProcess(uint64_t seed) {
   if (child < 0 || ::waitpid(child, &status, 0) != child) return {"it does not start", ""};
   static const std::regex folderName("zelvar-[A-Za-z0-9]{6}");  // another one each time
   const std::string trail = base::readFile(folder.path() / "trail").value_or("");
-  static const std::regex room("/[0-9.]+[KMGT]?B");  // of this machine's disk, which others fill
-  return {endOf(status),
-          std::regex_replace(std::regex_replace(trail, folderName, "FOLDER"), room, "/ROOM")};
+  return {endOf(status), std::regex_replace(trail, folderName, "FOLDER")};
 }
 
 class RestlessUser : public ::testing::TestWithParam<int> {};

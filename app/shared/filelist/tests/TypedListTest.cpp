@@ -88,7 +88,7 @@ class TypedList : public app::testing::AppTest {
     for (const char* name : names) driver.tap(name);
   }
   void act(void (FileActionsViewController::*action)()) {
-    phone.run([&] { (list->*action)(); });
+    phone.run([&page = *list, action] { (page.*action)(); });
     driver.settle();
   }
   ZelvarFilePtr fileAt(int row) {

@@ -496,6 +496,7 @@ TEST_F(FilesTabTest, MovesAWholeGroupHoweverManyPicturesItHas) {
     });
     return count;
   };
+  world.home.content().add("picture");  // else all are taken for lost and told anew each time
   world.inCloud([&](service::CloudCaller& cloud) {
     zelvar::LibCreatePicGroupMsgReq group;
     group.set_group_name("Trip");

@@ -1,7 +1,6 @@
 // links: app_preview samples platform_ui platform_foundation
 #include <sched.h>
 
-#include <QFileInfo>
 #include <QGuiApplication>
 #include <QTemporaryDir>
 #include <cstdio>
@@ -152,16 +151,15 @@ int main(int argc, char** argv) {
   preview::start();
 
   const auto photo = QByteArray::fromStdString(samples::Photo{1, {4000, 3000}}.jpeg());
-  const QString pdf = QFileInfo(__FILE__).path() + "/../app/features/preview/tests/files/long.pdf";
   const Sample files[] = {
       {"picture of 12 megapixels", "jpg", ZelvarFile::picture, photo,
        [](const QImage& frame) { return frame.pixelColor(4, 667) != Qt::white; }},
-      {"PDF of 500 pages", "pdf", ZelvarFile::document, platform::files::read(pdf).value(),
+      {"PDF of 500 pages", "pdf", ZelvarFile::document, platform::files::read(LONG_PDF).value(),
        [](const QImage& frame) { return frame.pixelColor(375, 667) == Qt::red; }},
       {"5 MB of text in GB 18030", "txt", ZelvarFile::document, novel(), hasInk},
   };
   for (const Sample& sample : files) measure(host, *window, sample);
-  turnPages(pdf);
+  turnPages(LONG_PDF);
 
   Timings decoding;
   for (int round = 0; round < kRounds; ++round)

@@ -1,9 +1,5 @@
 #include "service/account/AlbumChanges.h"
 
-#include <map>
-#include <ranges>
-#include <utility>
-
 #include "base/Text.h"
 #include "sdk/cloud/protocol/item.pb.h"
 #include "service/account/Items.h"
@@ -18,51 +14,6 @@ uint64_t giverOf(const Album& album, const Entry& entry) {
   if (entry.isFolder) folder.ParseFromString(entry.media);
   const uint64_t giver = entry.isFolder ? folder.owner_uin() : mediaOf(entry).uploader_uin();
   return giver != 0 ? giver : album.owner;
-}
-
-/// Takes out of a folder what others than its maker have put there. Each of them gets a folder of
-/// that name, which lies in it, with their files in the same subfolders.
-std::map<uint64_t, Entry> takeOutOthers(Account& account, const Album& album, const Entry& top) {
-  struct Level {
-    Entry folder;
-    size_t above = 0;
-  };
-  std::vector<Level> levels{{top}};
-  std::map<std::pair<uint64_t, size_t>, Entry> copies;
-  const auto copyFor = [&](uint64_t giver, size_t level) -> const Entry& {
-    std::vector<size_t> missing;  // no recursion: folders may lie deeper than the stack allows
-    for (size_t each = level; !copies.contains({giver, each}); each = levels[each].above) {
-      missing.push_back(each);
-      if (each == 0) break;
-    }
-    for (const size_t each : missing | std::views::reverse) {
-      const Entry& parent = each == 0 ? top : copies.at({giver, levels[each].above});
-      const std::string name = account.tree.freeName(parent, levels[each].folder.name);
-      copies.emplace(std::pair(giver, each), account.tree.makeFolder(parent, name));
-    }
-    return copies.at({giver, level});
-  };
-  const uint64_t maker = giverOf(album, top);
-  for (size_t level = 0; level < levels.size(); ++level) {
-    for (const Entry& entry : account.tree.children(levels[level].folder)) {
-      const uint64_t giver = giverOf(album, entry);
-      if (entry.isFolder) {
-        levels.push_back({entry, level});
-      } else if (giver != maker) {
-        account.tree.move(entry, copyFor(giver, level), entry.name);
-      }
-    }
-  }
-  std::map<uint64_t, Entry> tops;
-  for (const auto& [place, copy] : copies) {
-    if (place.second == 0) tops.emplace(place.first, copy);
-  }
-  return tops;
-}
-
-void throwAway(Account& account, const Entry& entry, uint64_t giver) {
-  account.tree.throwAway(entry);
-  account.tree.handOver(entry, giver);
 }
 
 }  // namespace
@@ -102,18 +53,14 @@ void deleteInAlbum(Account& account, const Album& album, const std::vector<Entry
     // It may lie in one of the others, and have gone with that.
     const std::optional<Entry> entry = account.tree.find(album.id, each.key);
     if (!entry) continue;
-    if (entry->isFolder) {
-      for (const auto& [giver, part] : takeOutOthers(account, album, *entry)) {
-        throwAway(account, part, giver);
-      }
-    }
-    throwAway(account, *entry, giverOf(album, *entry));
+    account.tree.throwAway(*entry);
+    account.tree.handOver(*entry, [&](const Entry& part) { return giverOf(album, part); });
   }
   account.albums.report(album, account.user, "删除了" + std::to_string(entries.size()) + "项");
 }
 
 void dissolveAlbum(Account& account, const Album& album) {
-  deleteInAlbum(account, album, account.tree.children(account.tree.root(album.id)));
+  deleteInAlbum(account, album, {account.tree.gather(account.tree.root(album.id), album.name)});
   account.albums.dissolve(album);
 }
 

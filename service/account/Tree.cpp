@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
+#include <ranges>
+#include <utility>
 #include <variant>
 
 #include "base/Clock.h"
@@ -707,6 +710,13 @@ std::string Tree::freeName(const Entry& folder, const std::string& name) {
   }
 }
 
+Entry Tree::gather(const Entry& folder, const std::string& name) {
+  const Entry all = makeFolder(folder, freeName(folder, name));
+  run(database_, "UPDATE entry SET parent = ?1 WHERE parent = ?2 AND bin = 0 AND id <> ?1", all.id,
+      folder.id);
+  return all;
+}
+
 // The recycle bin.
 
 void Tree::throwAway(const Entry& entry) {
@@ -752,23 +762,52 @@ void Tree::erase(const Entry& entry) {
   run(database_, "DELETE FROM entry WHERE bin = ? AND bin > 0", entry.id);
 }
 
-void Tree::handOver(const Entry& entry, uint64_t user) {
-  int64_t size = 0;
-  for (const Entry& each : select(database_, "e.bin = ? AND e.bin > 0", entry.id)) {
+void Tree::handOver(const Entry& entry, const std::function<uint64_t(const Entry&)>& ownerOf) {
+  const std::vector<Entry> all = select(database_, "e.bin = ? AND e.bin > 0", entry.id);
+  std::map<int64_t, const Entry*> folders;
+  for (const Entry& each : all) {
+    if (each.isFolder) folders.emplace(each.id, &each);
+  }
+  std::map<std::pair<uint64_t, int64_t>, Entry> copies;  // by their owner and the folder
+  const auto copyFor = [&](uint64_t user, int64_t folder) {
+    std::vector<const Entry*>
+        missing;  // no recursion: folders may lie deeper than the stack allows
+    for (int64_t id = folder; !copies.contains({user, id}); id = missing.back()->parent) {
+      missing.push_back(folders.at(id));
+      if (id == entry.id) break;
+    }
+    for (const Entry* const each : missing | std::views::reverse) {
+      const Entry parent = each->id == entry.id ? root(user) : copies.at({user, each->parent});
+      copies.emplace(std::pair(user, each->id), makeFolder(parent, freeName(parent, each->name)));
+    }
+    return copies.at({user, folder}).id;
+  };
+  const uint64_t keeper = ownerOf(entry);
+  std::map<uint64_t, int64_t> sizes;
+  for (const Entry& each : all) {
+    const uint64_t user = each.isFolder ? keeper : ownerOf(each);
+    const int64_t parent = each.id == entry.id ? root(user).id
+                           : user == keeper    ? each.parent
+                                               : copyFor(user, each.parent);
     const std::string media =
         each.isFolder ? std::string() : withoutPlace(mediaOf(each)).SerializeAsString();
     // Without a number of change: phones take what their user has thrown away for backed up.
-    run(database_, "UPDATE entry SET user = ?, media = ?, change = 0 WHERE id = ?", user,
-        Blob{media}, each.id);
-    size += each.size;
+    run(database_,
+        "UPDATE entry SET user = ?, parent = ?, bin = ?, media = ?, change = 0 WHERE id = ?", user,
+        parent, user == keeper ? entry.id : 0, Blob{media}, each.id);
+    sizes[user] += each.size;
+    sizes[entry.user] -= each.size;
+  }
+  for (const auto& [place, copy] : copies) {
+    if (place.second == entry.id) throwAway(copy);
   }
   run(database_,
-      "UPDATE original SET user = ? "
-      "WHERE entry IN (SELECT id FROM entry WHERE bin = ? AND bin > 0)",
-      user, entry.id);
-  run(database_, "UPDATE entry SET parent = ? WHERE id = ?", root(user).id, entry.id);
-  run(database_, "UPDATE tree SET used = used - ? WHERE user = ?", size, entry.user);
-  run(database_, "UPDATE tree SET used = used + ? WHERE user = ?", size, user);
+      "UPDATE original SET user = entry.user FROM entry "
+      "WHERE original.user = ?1 AND entry.id = original.entry AND entry.user <> ?1",
+      entry.user);
+  for (const auto& [user, size] : sizes) {
+    run(database_, "UPDATE tree SET used = used + ? WHERE user = ?", size, user);
+  }
 }
 
 std::vector<Entry> Tree::bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst) {

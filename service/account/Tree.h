@@ -168,14 +168,18 @@ class Tree {
                 const Copier& copier);
   /// The name, or the name with the first free number behind it.
   std::string freeName(const Entry& folder, const std::string& name);
+  /// Puts all that lies in the folder into a new one in it. Lists learn nothing of it: it is for
+  /// what is thrown away at once.
+  Entry gather(const Entry& folder, const std::string& name);
 
   // The recycle bin. What lies in a folder follows it.
   void throwAway(const Entry& entry);
   /// Puts the entry into the root, which is where the client sends the user to look.
   void restore(const Entry& entry);
   void erase(const Entry& entry);
-  /// From the bin of its tree into that of another user, with everything below.
-  void handOver(const Entry& entry, uint64_t user);
+  /// Moves what was thrown away with the entry into the bins of its owners. The folders go to the
+  /// owner of the entry; who else has files in them gets folders of the same names.
+  void handOver(const Entry& entry, const std::function<uint64_t(const Entry&)>& ownerOf);
   /// The entries in the bin that are kept for longer than until now.
   std::vector<Entry> bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst);
   /// How many entries have to go between the two times.

@@ -336,7 +336,7 @@ TEST_F(SharedAlbums, WhatIsDeletedGoesIntoTheBinOfWhoeverHasPutItThere) {
   ShareDirDirDeleteMsgReq dissolve;
   dissolve.set_dirkey(album);
   ada.ask<ShareDirDirDeleteMsgRsp>(245202, dissolve);
-  EXPECT_THAT(restored(ben), ElementsAre("day/evening/party.jpg", "map.pdf"));
+  EXPECT_THAT(restored(ben), ElementsAre("day/evening/party.jpg", "trip/map.pdf"));
   const auto user = ada.ask<DiskUserInfoGetMsgRsp>(2201, DiskUserInfoGetMsgReq());
   EXPECT_EQ(user.used_space(), std::string("hut.jpglake.jpg").size());
 }

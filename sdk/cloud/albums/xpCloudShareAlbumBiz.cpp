@@ -31,7 +31,7 @@ void requestAlbums(const Login& login, Query query,
     auto request = std::make_unique<ShareDirDirListMsgReq>();
     request->set_query_type(static_cast<int>(query));
     request->set_local_version(version);
-    xpNetService::sendRecv(kAlbumList, std::move(request), onResponse, login);
+    xpNetService::sendList(kAlbumList, std::move(request), onResponse, login);
   });
 }
 
@@ -47,13 +47,7 @@ void fetchDirFromNetwork(const xpCloudShareAlbumBiz::AlbumLoads::Load& load) {
     log();
     load.finish(album, true, 0);
   };
-  xpNetService::sendRecv(kAlbum, std::move(request), onResponse, load.login);
-}
-
-auto forgetAlbum(Dirkey dirkey) {
-  return [dirkey = std::move(dirkey)](const Login& login, const auto&) {
-    cache().deleteDir(login, dirkey);
-  };
+  xpNetService::sendList(kAlbum, std::move(request), onResponse, load.login);
 }
 
 }  // namespace
@@ -135,7 +129,10 @@ void xpCloudShareAlbumBiz::leaveShareAlbum(const Dirkey& dirkey, uint64_t member
   auto request = std::make_unique<ShareDirDirLeaveMsgReq>();
   request->set_dirkey(dirkey.bytes);
   request->set_uin(member);
-  cloud::sendAndApply(kLeaveAlbum, std::move(request), std::move(block), forgetAlbum(dirkey));
+  cloud::sendAndApply(kLeaveAlbum, std::move(request), std::move(block),
+                      [=, this](const Login& login, const auto&) {
+                        if (member == 0) forgetAlbum(login, dirkey);
+                      });
 }
 
 void xpCloudShareAlbumBiz::createShareAlbum(std::unique_ptr<ShareDirDirCreateMsgReq> request,
@@ -152,7 +149,19 @@ void xpCloudShareAlbumBiz::modifyShareAlbum(std::unique_ptr<ShareDirDirModifyMsg
 void xpCloudShareAlbumBiz::deleteShareAlbum(std::unique_ptr<ShareDirDirDeleteMsgReq> request,
                                             cloud::ResultBlock block) {
   const Dirkey dirkey{request->dirkey()};
-  cloud::sendAndApply(kDeleteAlbum, std::move(request), std::move(block), forgetAlbum(dirkey));
+  cloud::sendAndApply(kDeleteAlbum, std::move(request), std::move(block),
+                      [=, this](const Login& login, const auto&) { forgetAlbum(login, dirkey); });
+}
+
+/// The network may go before the next load. The album would then be back.
+void xpCloudShareAlbumBiz::forgetAlbum(const Login& login, const Dirkey& dirkey) {
+  cache().deleteDir(login, dirkey);
+  albums_.with(login, [&](AlbumList& albums) {
+    if (!albums) return;
+    auto others = *albums;
+    std::erase_if(others, [&](const auto& each) { return each->dir().dirkey() == dirkey.bytes; });
+    albums = cloud::makeList<ShareDirDir>(std::move(others));
+  });
 }
 
 void xpCloudShareAlbumBiz::reset() {

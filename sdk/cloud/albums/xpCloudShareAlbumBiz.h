@@ -201,6 +201,7 @@ class xpCloudShareAlbumBiz {
 
  private:
   void fetchDirListFromNetwork(const AlbumListLoads::Load& load);
+  void forgetAlbum(const cloud::Login& login, const cloud::Dirkey& dirkey);
   void fetchFileFromNetwork(const FileLoads::Load& load, const cloud::Dirkey& parent,
                             const cloud::AlbumId& album);
   void fetchFeedFromNetwork(const FeedLoads::Load& load);

@@ -41,7 +41,7 @@ class AlbumLoads : public ::testing::Test, public ScriptedPhone {
 
   AlbumLoads() {
     context->on<ShareDirDirListMsgReq, ShareDirDirListMsgRsp>(245205, [this](auto&, auto& list) {
-      list.add_dirs()->mutable_dir()->set_dirkey(albumKey);
+      if (!albumKey.empty()) list.add_dirs()->mutable_dir()->set_dirkey(albumKey);
       return 0;
     });
     context->on<ShareDirFileListMsgReq, ShareDirFileListMsgRsp>(
@@ -230,6 +230,38 @@ TEST_F(AlbumLoads, ALateSingleFileDoesNotComeBackIntoItsFolder) {
   isThere = false;
   release(0);
   EXPECT_THAT(listFolder({}), ElementsAre("b", "b."));
+}
+
+TEST_F(AlbumLoads, AnAlbumThatTheUserHasLeftDoesNotComeBack) {
+  Lines heard;
+  const auto list = [&] {
+    heard.clear();
+    run([&] { albums().fetchShareAlbumList(albumsInto(heard)); });
+  };
+  const auto leave = [&](uint64_t member) {
+    run([&] { albums().leaveShareAlbum({"a"}, member, [](int) {}); });
+  };
+  list();
+  leave(2);  // the owner removes somebody else
+  restart();
+  list();
+  EXPECT_THAT(heard, ElementsAre("a", "a."));
+  leave(0);
+  context->holding = true;
+  list();
+  EXPECT_THAT(heard, ElementsAre("")) << "no response comes";
+  context->holding = false;
+  release(0);
+
+  context->holding = true;
+  context->revision = 1;
+  list();
+  context->holding = false;
+  context->revision = 2;
+  albumKey.clear();
+  leave(0);
+  release(0);
+  EXPECT_THAT(heard, ElementsAre("a", ".")) << "the response comes too late";
 }
 
 TEST_F(AlbumLoads, RefreshingAndScrollingTheFeedAtOnce) {

@@ -92,7 +92,7 @@ void FeedLoader::buildSections(std::function<void()> then) {
   const auto show = platform::onMain(weakly([this, then](const Sections& sections) {
     sections_ = sections;
     if (then) return then();
-    if (const auto delegate = delegate_.lock()) delegate->feedDidChange(sections);
+    if (const auto delegate = delegate_.lock()) delegate->feedDidChange();
   }));
   queue_.async([show, feeds = feeds_, removed = removed_, shareAccess = shareAccess_] {
     show(sectionsOf(feeds, removed, shareAccess));

@@ -9,8 +9,7 @@
 class FeedLoaderDelegate {
  public:
   virtual ~FeedLoaderDelegate() = default;
-  /// All sections, the newest first.
-  virtual void feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) = 0;
+  virtual void feedDidChange() = 0;
   /// Once for each request, with new sections, too.
   virtual void feedDidEndLoading(bool hasMore, const platform::Error& error) = 0;
 };
@@ -25,6 +24,7 @@ class FeedLoader final : public ui::Object {
   /// for.
   void fetchFeedData(bool refresh);
   void setupDataWithFeeds(ZelvarFeedList feeds);
+  /// The newest first.
   const std::vector<ZVFeedModel::Ptr>& sections() const { return sections_; }
   /// The service has answered, or has failed to.
   bool didReceviedNetworkRespondse() const { return didReceviedNetworkRespondse_; }

@@ -130,7 +130,8 @@ void ZVFeedListViewController::beginLoadData(bool refresh) {
   loader_->fetchFeedData(refresh);
 }
 
-void ZVFeedListViewController::takeSections(const std::vector<ZVFeedModel::Ptr>& sections) {
+void ZVFeedListViewController::takeSections() {
+  const std::vector<ZVFeedModel::Ptr>& sections = loader_->sections();
   editSections([&](ListSections& items) {
     items.clear();
     for (const ZVFeedModel::Ptr& model : sections) items.push_back(model->feedDatas());
@@ -141,24 +142,24 @@ void ZVFeedListViewController::takeSections(const std::vector<ZVFeedModel::Ptr>&
   if (hasData()) loadingTip_.hide();
 }
 
-void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) {
-  const auto show = [this, sections] {
-    keepPlace([&] { takeSections(sections); });
+/// Whatever has come by the time when the list is at rest.
+void ZVFeedListViewController::showLoaded() {
+  whenAtRest([this] {
+    const auto endLoad = std::exchange(endLoad_, nullptr);
+    keepPlace([&] {
+      takeSections();
+      if (endLoad) endLoad();
+    });
     // Entries that went may have left so few that nobody would scroll for more.
-    if (!hasLoadFailed()) loadNextPageIfShort();
-  };
-  isLoading() ? show() : whenAtRest(show);  // the end of a load may wait there
+    if (!endLoad && !hasLoadFailed()) loadNextPageIfShort();
+  });
 }
 
 void ZVFeedListViewController::feedDidEndLoading(bool hasMore, const platform::Error& error) {
   loadingTip_.hide();
   if (error) tellFailure(error, "拉列表失败!");
-  whenAtRest([=, this] {
-    keepPlace([=, this] {
-      takeSections(loader_->sections());
-      endLoadData(hasMore, error);
-    });
-  });
+  endLoad_ = [=, this] { endLoadData(hasMore, error); };
+  showLoaded();
 }
 
 ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {

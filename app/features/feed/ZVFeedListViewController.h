@@ -46,8 +46,9 @@ class ZVFeedListViewController final : public FileActionsViewController,
   void askForNews(ZelvarSDK::StatusBlock answered) override;
   void follow() override;
   bool isAtTop() const;
-  void takeSections(const std::vector<ZVFeedModel::Ptr>& sections);
-  void feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) override;
+  void takeSections();
+  void showLoaded();
+  void feedDidChange() override { showLoaded(); }
   void feedDidEndLoading(bool hasMore, const platform::Error& error) override;
   void refreshAction();
   ZVEmptyView::Ptr makeEmptyView() override;
@@ -79,6 +80,8 @@ class ZVFeedListViewController final : public FileActionsViewController,
 
   const FeedLaunch launch_;
   const std::shared_ptr<FeedLoader> loader_ = std::make_shared<FeedLoader>(this);
+  /// Ends the load whose sections are still to be shown.
+  std::function<void()> endLoad_;
   std::shared_ptr<ZVFeedRefreshView> refreshButton_;
   LoadingTip loadingTip_;
   platform::DelayedCalls calls_;

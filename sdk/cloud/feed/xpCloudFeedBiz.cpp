@@ -80,7 +80,8 @@ bool hasEntries(const PageGetRecentFeedListMsgRsp& page) {
   return !page.feeds().empty();
 }
 bool hasEntries(const PageGetRecentFeedDetailMsgRsp& page) {
-  return page.has_detail();
+  const RecentFeedDetail& detail = page.detail();
+  return !detail.dirs().empty() || !detail.files().empty() || !detail.notes().empty();
 }
 
 template <class Content, class Request, class Response>

@@ -26,6 +26,7 @@
 #include "sdk/cloud/model/ZelvarHtml.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 #include "sdk/cloud/model/ZelvarUser.h"
+#include "service/account/AlbumCaller.h"
 
 namespace {
 
@@ -353,6 +354,30 @@ TEST_F(FeedTest, NewsThatComeAsAFlingBeginsLeaveTheListAlone) {
   EXPECT_TRUE(driver.sees(kNews));
 }
 
+TEST_F(FeedTest, SharedFoldersThatComeDuringALoadLeaveTheListToTheFinger) {
+  addEntries(8);
+  open();
+  const std::string before = sections();
+  world.home.run([&] {
+    service::AlbumCaller user(world.home.cloud(), app::testing::World::kUser);
+    user.post(user.makeAlbum("Trip"), service::AlbumCaller::fileNamed("a.txt"), "a");
+  });
+  service::AccessFaults& faults = world.home.access().faults();
+  faults.add({.value = 1000, .command = "245205"});
+  faults.add({.value = 4000, .command = kList});
+  phone.run([] { base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::feed}); });
+  driver.wait(0.5);
+  phone.run([] { ui::Screen::main().touches().down(0, {180, 560}); });
+  for (int step = 1; step <= 30; ++step) {
+    phone.run([&] { ui::Screen::main().touches().move(0, {180, 560.0 - 5 * step}); });
+    driver.wait(0.1);
+  }
+  EXPECT_EQ(sections(), before);
+  phone.run([] { ui::Screen::main().touches().up(0, {180, 410}); });
+  rest();
+  EXPECT_EQ(sections(), before + " 1");
+}
+
 TEST_F(FeedTest, NewsThatWaitForAFingerOutliveADeletion) {
   open();
   phone.run([] { ui::Screen::main().touches().down(0, {180, 560}); });
@@ -513,13 +538,13 @@ TEST_F(FeedTest, HidesAPictureOrAWholeEntryAndKeepsTheFiles) {
 TEST_F(FeedTest, FourPicturesWithOneHiddenAreLaidOutAsThree) {
   addPhotos(1, 4);
   open();
-  std::shared_ptr<FeedLoader> loader;  // the screen has no menu for one picture of several
-  phone.run([&] {
+  // The screen has no menu for one picture of several.
+  phone.await<ZelvarFeedList, ZelvarItemList, Error>([&](auto done) {
     const auto entry = std::get<ListItem>(feed->headersArray()[1]).as<ZVFeedModel>();
-    loader = std::make_shared<FeedLoader>(feed);
-    loader->hide(entry->feed()->feedID(), entry->feedDatas()[2]);
+    const ZelvarFileList hidden{entry->feedDatas()[2].as<ZelvarFile>()};
+    base::shared<ZelvarSDK>()->deleteItemInFeed(entry->feed()->feedID(), hidden, {}, done);
   });
-  rest();
+  open();
   for (const bool isReloaded : {false, true}) {
     if (isReloaded) pull();
     EXPECT_EQ(sections(), "3");

@@ -102,5 +102,16 @@ TEST_F(Feed, AnEntryOfNotesAloneNeverOpensEmpty) {
   EXPECT_THAT(detail(false), ElementsAre("2 notes final cache"));
 }
 
+TEST_F(Feed, AnEntryEndsWhoseNextPageNeverBringsAnything) {
+  context->on<PageGetRecentFeedDetailMsgReq, PageGetRecentFeedDetailMsgRsp>(
+      27002, [](const auto&, auto& page) {
+        page.mutable_detail();
+        page.set_server_version("v");
+        return 0;
+      });
+  detail(false);
+  EXPECT_THAT(detail(false), ElementsAre("none final -5"));
+}
+
 }  // namespace
 }  // namespace cloud::testing

@@ -106,7 +106,7 @@ class PinchedGrid final : public ViewController,
   int columns_ = 4;
 };
 
-/// SwipedRows that can be swiped away; a tap asks, and the answer opens a page.
+/// Rows that can be swiped away; a tap asks, and the answer opens a page.
 class SwipedRows final : public ViewController, public TableDataSource, public TableDelegate {
  public:
   void viewDidLoad() override {

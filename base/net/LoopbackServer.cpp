@@ -210,7 +210,7 @@ HeldPort::~HeldPort() {
 }
 
 void HeldPort::listen() {
-  if (::listen(descriptor_, 128) != 0) refuse(errno);
+  if (::listen(descriptor_, SOMAXCONN) != 0) refuse(errno);
 }
 
 void HeldPort::refuse(int error) const {

@@ -179,6 +179,16 @@ TEST(ArrivingBytes, GivesUpASenderThatTrickles) {
   while (client->write("x")) pause(Millis(1));
 }
 
+TEST(LoopbackServer, HundredsMayConnectAtOnce) {
+  HeldPort port;
+  port.listen();
+  std::vector<std::unique_ptr<Connection>> waiting;
+  for (int i = 0; i < 300; ++i) {
+    // The system tries for minutes to connect one for which there is no place.
+    ASSERT_TRUE(waiting.emplace_back(Connection::open("127.0.0.1", port.port())));
+  }
+}
+
 TEST(LoopbackServer, AProgramThatOpensConnectionsWithoutEndKeepsNobodyOut) {
   const LoopbackServer echo([](Connection& peer) {
     for (std::string bytes = peer.readSome(); !bytes.empty(); bytes = peer.readSome()) {
@@ -196,8 +206,8 @@ TEST(LoopbackServer, AProgramThatOpensConnectionsWithoutEndKeepsNobodyOut) {
     idle.push_back(Connection::open("127.0.0.1", echo.port()));
     ASSERT_TRUE(speaks(*phone)) << i;
   }
-  EXPECT_FALSE(speaks(*idle.front())) << "it has made room";
   EXPECT_TRUE(speaks(*idle.back()));
+  EXPECT_FALSE(speaks(*idle.front())) << "it has made room";
   EXPECT_TRUE(speaks(*silentPhone));
 }
 

@@ -113,6 +113,7 @@ std::shared_ptr<base::ArrivingBytes::Message> AccessPort::admit(const base::Http
                                                                 size_t size,
                                                                 base::Connection& connection) {
   if (size > base::ArrivingBytes::kAlways && expects_ && expects_(head, connection)) {
+    connection.setKnown();
     return size <= kLargestExpected ? expected_.begin() : nullptr;
   }
   const bool isPacket = size > kLargestForm && connection.peek(kMagic.size()) == kMagic;
@@ -132,16 +133,16 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
     const auto size =
         base::ByteReader::numberAt<uint32_t>(head.data() + kMagic.size(), base::ByteOrder::big);
     if (size < kHeadSize || size > kLargestPacket) break;
-    const bool isKnown = client->user != 0;
-    if (isKnown) connection.setKnown();
-    const auto arriving = (isKnown ? expected_ : strangers_).begin();
+    const auto arriving = (connection.isKnown() ? expected_ : strangers_).begin();
     const bool isWhole = connection.holds(size);  // as most are
     if (!isWhole) connection.setReadTimeout(kLongestStallMs);
     const auto packet =
         connection.read(size, [&](size_t count) { return arriving->mayHold(count); });
     if (!isWhole) connection.setReadTimeout(0);
     if (!packet) break;
-    for (const AccessReply& reply : server_.answer(client, *packet, arriving.get())) {
+    const std::vector<AccessReply> replies = server_.answer(client, *packet, arriving.get());
+    if (client->user != 0) connection.setKnown();
+    for (const AccessReply& reply : replies) {
       if (reply.delay.count() > 0) base::pause(reply.delay);
       line->send(reply.bytes);
       isOpen = isOpen && !reply.closes;

@@ -128,7 +128,7 @@ std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& reque
     return reply;
   }
   if (request.method != "GET") return base::HttpResponse{405, {}, ""};
-  ServedFile served = downloads_->answer(request, fault);
+  ServedFile served = downloads_->answer(request, fault, &connection);
   if (served.content && fault) {
     send(served, fault, connection);
     return std::nullopt;

@@ -25,7 +25,9 @@ class DownloadEndpoint {
   DownloadEndpoint(ContentStore& store, MediaReader& media, const ContentRights& rights)
       : store_(store), media_(media), rights_(rights) {}
 
-  ServedFile answer(const base::HttpRequest& request, const std::optional<ContentFault>& fault);
+  /// `peer` keeps its connection when those of strangers have to make room.
+  ServedFile answer(const base::HttpRequest& request, const std::optional<ContentFault>& fault,
+                    base::Connection* peer = nullptr);
 
  private:
   ServedFile thumbnail(const Download& download);

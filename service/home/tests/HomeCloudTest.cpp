@@ -4,6 +4,7 @@
 #include <netinet/in.h>
 #include <zip.h>
 
+#include <QUrl>
 #include <barrier>
 #include <future>
 
@@ -337,6 +338,38 @@ TEST(HomeCloud, TakesAndServesThePicturesOfNotes) {
   EXPECT_EQ(post(picture.pic_id(), "pixels"), "200");
   EXPECT_EQ(announce().fast_flag(), 1);
   EXPECT_TRUE(ask(home.port(), get).ends_with("\r\n\r\npixels"));
+}
+
+TEST(HomeCloud, StrangersWhoOpenConnectionsWithoutEndBreakOffNoTransfer) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  const std::string pixels(24 << 20, 'p');  // more than the system keeps for a connection
+  zelvar::NotePreUploadMsgReq request;
+  request.add_pics()->set_pic_md5(base::md5(pixels));
+  const zelvar::PicMsg picture =
+      CloudCaller(home.cloud(), 1).ask<zelvar::NotePreUploadMsgRsp>(14007, request).pics(0);
+  std::vector<std::unique_ptr<base::Connection>> strangers;
+  const auto crowdIn = [&] {
+    for (int i = 0; i < 260; ++i) {
+      strangers.push_back(base::Connection::open("127.0.0.1", home.port()));
+    }
+    EXPECT_TRUE(ask(home.port(), "GET /portal.txt HTTP/1.1\r\n").ends_with("zelva"));
+  };
+
+  const auto upload = base::Connection::open("127.0.0.1", home.port());
+  upload->write("POST /pic_uploader.fcg?pid=" + picture.pic_id() +
+                " HTTP/1.1\r\nContent-Length: " + std::to_string(pixels.size()) + "\r\n\r\n");
+  upload->write(pixels.substr(1));
+  crowdIn();
+  upload->write(pixels.substr(0, 1));
+  EXPECT_TRUE(upload->readUntil("\r\n\r\n").value_or("").starts_with("HTTP/1.1 200"));
+
+  const auto download = base::Connection::open("127.0.0.1", home.port());
+  download->write("GET " + QUrl(picture.pic_url().c_str()).path().toStdString() +
+                  " HTTP/1.1\r\n\r\n");
+  EXPECT_TRUE(download->readUntil("\r\n\r\n"));
+  crowdIn();
+  EXPECT_TRUE(download->read(pixels.size()) == pixels);
 }
 
 TEST(HomeCloud, APreviewCallsNoFileDamagedBecauseTheDiskIsFull) {

@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <QGuiApplication>
 #include <csignal>
 #include <cstdio>
@@ -39,6 +41,16 @@ int changePatches(const std::filesystem::path& folder, const char* scripts) {
   }
 }
 
+/// Each connection has a thread, and threads allocate from pools that keep the most that was ever
+/// needed at once. With the usual 64 pools, a crowd of strangers would leave hundreds of megabytes.
+void limitFreeMemory() {
+  constexpr int kMostPools = 4;
+  constexpr int kMostFreeBytes = 4 << 20;  // of each
+  ::mallopt(M_ARENA_MAX, kMostPools);
+  ::mallopt(M_TRIM_THRESHOLD, kMostFreeBytes);
+  ::mallopt(M_MMAP_THRESHOLD, kMostFreeBytes);
+}
+
 void waitForEnd(const sigset_t& endings) {
   int signal = 0;
   sigwait(&endings, &signal);
@@ -55,6 +67,7 @@ int main(int count, char** arguments) {
   if (option == "--publish-patch")
     return changePatches(arguments[1], count > 3 ? arguments[3] : "");
   if (option == "--withdraw-patch") return changePatches(arguments[1], nullptr);
+  limitFreeMemory();
   // Before any thread starts, so that all of them leave these signals to us.
   sigset_t endings;
   sigemptyset(&endings);

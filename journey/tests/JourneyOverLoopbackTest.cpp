@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <fstream>
 
 #include "base/Deployment.h"
 #include "base/Files.h"
@@ -51,6 +52,13 @@ class Program {
     id_ = -1;
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   }
+  /// What it holds of the machine's memory, in megabytes.
+  int64_t memory() const {
+    std::ifstream facts("/proc/" + std::to_string(id_) + "/statm");
+    int64_t pages = 0;
+    facts >> pages >> pages;  // the second number
+    return pages * ::getpagesize() >> 20;
+  }
 
  private:
   pid_t id_ = -1;
@@ -59,12 +67,6 @@ class Program {
 /// The cloud and the phone as programs of their own, on folders that outlive them.
 class JourneyOverLoopback : public ::testing::Test {
  protected:
-  JourneyOverLoopback() {
-    base::Deployment wish;
-    wish.setNumber("upload.port", port.port());
-    EXPECT_TRUE(wish.save(folder / "cloud" / "deployment"));
-  }
-
   std::unique_ptr<Program> startCloud() {
     return std::make_unique<Program>(
         ZELVAR_CLOUD, std::vector<std::string>{(folder / "cloud").string(), "--empty"},
@@ -98,8 +100,6 @@ class JourneyOverLoopback : public ::testing::Test {
   std::string log(const char* name) { return base::readFile(folder / name).value_or(""); }
 
   base::testing::TempFolder folder;
-  /// While the cloud is down nobody else may take its port: the phone would look for it in vain.
-  const base::HeldPort port;
 };
 
 TEST_F(JourneyOverLoopback, EndsWellHoweverOftenPhoneAndCloudAreKilled) {
@@ -122,6 +122,26 @@ TEST_F(JourneyOverLoopback, EndsWellHoweverOftenPhoneAndCloudAreKilled) {
   ASSERT_TRUE(base::wait([&] { return (result = phone->end()).has_value(); }, 300s))
       << log("phone.log") << log("cloud.log");
   EXPECT_EQ(result, 0) << log("phone.log") << log("cloud.log");
+}
+
+TEST_F(JourneyOverLoopback, ACrowdOfStrangersLeavesNothingInTheMemoryOfTheCloud) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "sanitizers have a memory of their own";
+#endif
+  const auto cloud = startCloud();
+  ASSERT_TRUE(base::wait([&] { return isUp(); }, 120s));
+  const int64_t before = cloud->memory();
+  const auto deployment = base::Deployment::load(folder / "cloud" / "deployment").value();
+  const auto port = static_cast<uint16_t>(deployment.number("upload.port"));
+  std::vector<std::unique_ptr<base::Connection>> strangers(70);
+  for (auto& each : strangers) each = base::Connection::open("127.0.0.1", port);
+  const std::string bytes(4'000'000, 'x');
+  for (const auto& each : strangers) {
+    each->write("POST /x HTTP/1.1\r\nContent-Length: " + std::to_string(bytes.size()) + "\r\n\r\n");
+    each->write(bytes);
+    EXPECT_TRUE(each->readUntil("\r\n\r\n"));
+  }
+  EXPECT_LT(cloud->memory(), before + 100);
 }
 
 }  // namespace

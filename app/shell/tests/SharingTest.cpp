@@ -97,7 +97,7 @@ TEST_F(Sharing, AnInvitationJoinsAndNewsLightTheMeTab) {
   asFriend([&](AlbumCaller& user) { link = user.invite(album = user.makeAlbum("Trip")); });
   open("zelvar://group_join?dir_key=00");
   driver.tap("加入");
-  driver.waitFor(ui::containing("不存在"));
+  driver.waitFor("邀请已失效");
 
   open(link);
   phone.screenshot("invitation");

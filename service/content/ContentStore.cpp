@@ -5,10 +5,12 @@
 
 #include <chrono>
 #include <cstring>
+#include <memory>
 #include <stdexcept>
 
 #include "base/Clock.h"
 #include "base/Digest.h"
+#include "base/Executor.h"
 #include "base/FileState.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -206,6 +208,8 @@ bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
 }
 
 void ContentStore::remove(std::string_view sha1) {
+  const auto file = std::make_shared<std::optional<base::File>>(
+      base::File::open(path(sha1), base::FileMode::read));
   std::error_code ignored;
   fs::remove(path(sha1), ignored);
   fs::remove(copyPath(sha1), ignored);
@@ -213,6 +217,9 @@ void ContentStore::remove(std::string_view sha1) {
     fs::remove(previewFolder() / (base::toHex(sha1) + kind), ignored);
   }
   removeThumbnails(sha1);
+  // The disk needs a second to free a long film, and begins when nobody has it open any more.
+  // Whoever calls may have the lock of the cloud.
+  base::globalExecutor()->post([file] { file->reset(); });
 }
 
 bool ContentStore::acceptArrived(std::string_view name, const base::File& file,

@@ -94,6 +94,30 @@ TEST(ContentStore, ALargeContentIsReadOnceADayUntilItChanges) {
   });
 }
 
+/// It takes the disk a second to free a long film.
+TEST(ContentStore, AnErasedContentIsFreedBesideWhoeverErasesIt) {
+  const base::testing::TempFolder folder;
+  ContentStore store(folder.path());
+  const std::string sha1 = base::sha1("content");
+  ASSERT_TRUE(store.add(sha1, "content"));
+  const auto isOpen = [&] {
+    const std::string erased = store.path(sha1).string() + " (deleted)";
+    for (const auto& each : std::filesystem::directory_iterator("/proc/self/fd")) {
+      std::error_code closed;
+      if (std::filesystem::read_symlink(each, closed) == erased) return true;
+    }
+    return false;
+  };
+  base::Simulation machine(1);
+  machine.call(machine.start("cloud"), [&] {
+    store.remove(sha1);
+    EXPECT_FALSE(store.size(sha1));
+    EXPECT_TRUE(isOpen());
+  });
+  machine.runFor(std::chrono::seconds(1));
+  EXPECT_FALSE(isOpen());
+}
+
 TEST(ContentStore, AFileForAPreviewBringsNoErasedContentBack) {
   const base::testing::TempFolder folder;
   const std::string sha1 = base::sha1("content");

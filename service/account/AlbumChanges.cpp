@@ -1,7 +1,11 @@
 #include "service/account/AlbumChanges.h"
 
+#include <set>
+
+#include "base/Clock.h"
 #include "base/Text.h"
 #include "sdk/cloud/protocol/item.pb.h"
+#include "service/account/BinTime.h"
 #include "service/account/Items.h"
 #include "service/account/Values.h"
 
@@ -49,12 +53,19 @@ void renameInAlbum(Account& account, const AlbumEntry& found, const std::string&
 
 void deleteInAlbum(Account& account, const Album& album, const std::vector<Entry>& entries) {
   if (entries.empty()) return;
+  std::set<uint64_t> givers;
   for (const Entry& each : entries) {
     // It may lie in one of the others, and have gone with that.
     const std::optional<Entry> entry = account.tree.find(album.id, each.key);
     if (!entry) continue;
     account.tree.throwAway(*entry);
-    account.tree.handOver(*entry, [&](const Entry& part) { return giverOf(album, part); });
+    account.tree.handOver(
+        *entry, [&](const Entry& part) { return *givers.insert(giverOf(album, part)).first; });
+  }
+  for (const uint64_t giver : givers) {
+    Account other = account;
+    other.user = giver;
+    passBinTime(other, base::clock().wallMs());
   }
   account.albums.report(album, account.user, "删除了" + std::to_string(entries.size()) + "项");
 }

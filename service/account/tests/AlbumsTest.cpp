@@ -356,6 +356,5 @@ TEST_F(SharedAlbums, TheFeedIsPagedAndTellsWhenNothingIsNewer) {
   EXPECT_EQ(feed(eve).feeds_size(), 0);
 }
 
-/// Phones keep the addresses of its pictures.
 }  // namespace
 }  // namespace service

@@ -1,4 +1,5 @@
 #include "sdk/cloud/protocol/account.pb.h"
+#include "service/account/AlbumCaller.h"
 #include "service/account/tests/CloudTest.h"
 
 namespace service {
@@ -129,6 +130,26 @@ TEST_F(BinTest, TheBinKeepsWhatWasThrownAwayWhileTheClockWasBehind) {
   machine.setWallMs(now);
   liveForWeeks(3);
   steps([this] { EXPECT_EQ(bin().files_size(), 1); });
+}
+
+TEST_F(BinTest, TheBinAlsoKeepsWhatAnotherMemberHasThrownAwayMeanwhile) {
+  zelvar::ShareDirDirDeleteMsgReq dissolve;
+  steps([&] {
+    AlbumCaller owner(*cloud, 2);
+    const std::string album = owner.makeAlbum("trip");
+    owner.invite(album);
+    AlbumCaller guest(*cloud, 1);
+    guest.join(album);
+    guest.post(album, AlbumCaller::fileNamed("lake.jpg"));
+    dissolve.set_dirkey(album);
+    bin();
+  });
+  const int64_t now = machine.clock().wallMs();
+  machine.setWallMs(now - 60 * 24 * 3'600'000LL);
+  steps([&] { bob->ask<zelvar::ShareDirDirDeleteMsgRsp>(245202, dissolve); });
+  machine.setWallMs(now);
+  liveForWeeks(3);
+  steps([this] { EXPECT_EQ(bin().dirs_size(), 1); });
 }
 
 TEST_F(BinTest, PagesOfTheBinSkipNothingWhileMuchIsOverdue) {

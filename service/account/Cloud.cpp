@@ -160,6 +160,9 @@ class Cloud::Model {
     // commands.
     if (durable == base::Durable::machine) database_->execute("PRAGMA locking_mode=EXCLUSIVE");
     log_.attach(*database_);
+    // Else SQLite plans a statement anew for each value of "bin = ?": some may ask for another
+    // index.
+    sqlite3_db_config(database_->handle().getHandle(), SQLITE_DBCONFIG_ENABLE_QPSG, 1, nullptr);
     // SQLite's own 2 MB would read a large account from the disk's cache again and again.
     database_->execute("PRAGMA cache_size=-65536");
     upgrade(*database_, [this] {

@@ -505,10 +505,15 @@ bool Cloud::replaceContent(uint64_t user, const std::string& fileId, const std::
 
 bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,
                            const std::function<bool()>& store) {
+  Entry picture;
+  picture.size = std::ssize(bytes);
+  picture.sha = base::sha1(bytes);
+  picture.md5 = base::md5(bytes);
   bool isAccepted = false;
-  model_->with(kNobody, [&](Account& account) {
-    isAccepted = acceptNotePicture(account, id, bytes, store);
-  });
+  model_->read([&](const Account& account) { isAccepted = isNotePicture(account, id, picture); });
+  if (!isAccepted || !store()) return false;
+  model_->with(kNobody,
+               [&](Account& account) { isAccepted = acceptNotePicture(account, id, picture); });
   return isAccepted;
 }
 

@@ -150,7 +150,7 @@ class Cloud {
   bool replaceContent(uint64_t user, const std::string& fileId, const std::string& sha,
                       int64_t size);
   /// A picture of a note, under the id that its announcement gave. `store` keeps the bytes; it is
-  /// called only when they are the announced ones.
+  /// called only when they are the announced ones, and without the lock.
   bool addNotePicture(const std::string& id, std::string_view bytes,
                       const std::function<bool()>& store);
   bool expectsNotePicture(const std::string& id) const;

@@ -186,18 +186,24 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
   picture.set_pic_url(account.links.notePicture(picture.pic_id()));
 }
 
-bool acceptNotePicture(Account& account, const std::string& id, std::string_view bytes,
-                       const std::function<bool()>& store) {
-  const std::string sha = base::sha1(bytes);
-  const bool isExpected =
-      number(account.database,
+bool isNotePicture(const Account& account, const std::string& id, const Entry& content) {
+  return number(
+             account.database,
              "SELECT 1 FROM note_picture WHERE id = ? AND md5 IN (x'', ?) AND ifnull(sha = ?, 1)",
-             id, Blob{base::md5(bytes)}, Blob{sha}) != 0;
-  if (!isExpected || !store()) return false;
-  account.contents.add(sha, {});
-  run(account.database, "UPDATE note_picture SET sha = ?, size = ? WHERE id = ?", Blob{sha},
-      bytes.size(), id);
-  return true;
+             id, Blob{content.md5}, Blob{content.sha}) != 0;
+}
+
+bool acceptNotePicture(Account& account, const std::string& id, const Entry& content) {
+  account.contents.add(content.sha, {});
+  // Nobody has named it yet: it may have been freed since it came.
+  const bool isAccepted = isNotePicture(account, id, content) && account.contents.has(content);
+  if (isAccepted) {
+    run(account.database, "UPDATE note_picture SET sha = ?, size = ? WHERE id = ?",
+        Blob{content.sha}, content.size, id);
+  } else {
+    account.contents.release(content.sha);
+  }
+  return isAccepted;
 }
 
 void noteShownPictures(Account& account) {

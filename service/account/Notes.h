@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -32,9 +31,11 @@ void addNote(Account& account, zelvar::NoteItem& note, const std::string& id = {
 /// A picture is announced first. Its id cannot be guessed and is the right to bring and to fetch
 /// it.
 void expectNotePicture(Account& account, zelvar::PicMsg& picture);
-/// False unless these are the announced bytes and `store` has kept them.
-bool acceptNotePicture(Account& account, const std::string& id, std::string_view bytes,
-                       const std::function<bool()>& store);
+/// Whether a content is the one that was announced.
+bool isNotePicture(const Account& account, const std::string& id, const Entry& content);
+/// The content has just come to the store. False when nobody waits for it any more, or it is gone
+/// again.
+bool acceptNotePicture(Account& account, const std::string& id, const Entry& content);
 /// Notes which pictures those notes show that an older program has written. Lets go of all others.
 void noteShownPictures(Account& account);
 /// The picture at a path "/note_pic/<id>/<longer side, or 0 for the picture itself>".

@@ -171,6 +171,20 @@ TEST(CloudOnASlowDisk, AnswersWhileItReadsWhatWasPutBack) {
   EXPECT_TRUE(isThere());
 }
 
+TEST(CloudOnASlowDisk, AnswersWhileThePictureOfANoteIsWritten) {
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path());
+  CloudCaller caller(cloud, 1);
+  zelvar::NotePreUploadMsgReq announce;
+  announce.add_pics();
+  const std::string id = caller.ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0).pic_id();
+  std::future<void> other;
+  EXPECT_TRUE(cloud.addNotePicture(id, "pixels", [&] {
+    other = std::async(std::launch::async, [&] { cloud.hasUser(1); });
+    return other.wait_for(5s) == std::future_status::ready;
+  }));
+}
+
 TEST_F(StoredContentsTest, TakesNoMoreThanTheDiskDoesAndSaysSo) {
   steps([this] {
     int64_t room = 1000;

@@ -33,27 +33,40 @@ void share(Account& account, const zelvar::ZelvarShareAddV2MsgReq& request,
 }
 
 /// Those that the user does not have yet: an earlier request may have brought them, and its answer
-/// was lost.
+/// was lost. Others go on meanwhile, and what they add comes last.
 std::vector<zelvar::NoteItem> newTo(Account& account, std::vector<zelvar::NoteItem> notes) {
-  if (notes.empty()) return notes;
+  constexpr size_t kPiece = 500;
   const auto textOf = [](const zelvar::NoteItem& note) {
     return std::tuple(note.basic_info().title(), note.html_text().SerializeAsString(),
                       note.article().SerializeAsString());
   };
-  std::set<std::tuple<std::string, std::string, std::string>> known;
-  eachRow(query(account.database, "SELECT message FROM note WHERE user = ? AND deleted = 0",
-                account.user),
-          [&](Row row) { known.insert(textOf(storedNote(account, row.text()))); });
-  std::erase_if(notes, [&](const auto& note) { return known.contains(textOf(note)); });
+  int64_t last = 0;
+  for (bool isEnd = false; !isEnd && !notes.empty();) {
+    std::vector<std::string> messages;
+    eachRow(query(account.database,
+                  "SELECT change, message FROM note WHERE user = ? AND change > ? AND deleted = 0 "
+                  "ORDER BY change LIMIT ?",
+                  account.user, last, kPiece),
+            [&](Row row) {
+              last = row.number();
+              messages.push_back(row.text());
+            });
+    std::set<std::tuple<std::string, std::string, std::string>> known;
+    for (const std::string& each : messages) known.insert(textOf(storedNote(account, each)));
+    std::erase_if(notes, [&](const auto& note) { return known.contains(textOf(note)); });
+    isEnd = messages.size() < kPiece;
+    if (!isEnd) account.tree.letOthersIn();
+  }
   return notes;
 }
 
 void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& request,
                 zelvar::ZelvarShareSaveDataMsgRsp&) {
-  const Entry to = account.tree.folder(account.user, request.dst_dirkey());
   const Share share(account, request.share_key());
+  std::vector<zelvar::NoteItem> notes = newTo(account, share.notes());
+  const Entry to = account.tree.folder(account.user, request.dst_dirkey());
   for (const Entry& entry : share.entries()) account.tree.copy(entry, to, roomIn(account, to));
-  for (zelvar::NoteItem& note : newTo(account, share.notes())) addNote(account, note);
+  for (zelvar::NoteItem& note : notes) addNote(account, note);
 }
 
 void downloadShared(Account& account, const zelvar::ZelvarSharePartDownloadMsgReq& request,

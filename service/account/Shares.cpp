@@ -169,7 +169,9 @@ std::string Share::urlOf(std::string_view place) const {
 }
 
 void Share::list(const std::vector<Entry>& entries, SharedView& view) const {
+  constexpr size_t kPiece = 500;
   for (const Entry& entry : entries) {
+    if (view.items.size() % kPiece == kPiece - 1) owner_.tree.letOthersIn();
     if (entry.isFolder) {
       view.items.push_back({ItemKind::folder, entry.name, 0, urlOf(base::toHex(entry.key))});
     } else {

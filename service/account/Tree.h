@@ -85,6 +85,8 @@ class Tree {
   using LetOthersIn = std::function<void()>;
 
   Tree(base::Database& database, LetOthersIn letOthersIn);
+  /// For whoever works long on what has been read.
+  void letOthersIn() const { letOthersIn_(); }
 
   /// False when there is such a user already.
   bool addUser(uint64_t user);

@@ -98,16 +98,26 @@ TEST_F(SharesTest, WhatIsSavedFromALinkAgainIsCopiedOnlyWhenItHasChanged) {
       EXPECT_EQ(bob->code(), 0);
       return namesIn(*bob, bob->root());
     };
-    const auto notes = [&] {
-      return bob->ask<zelvar::NoteInfoListGetMsgRsp>(14030, zelvar::NoteInfoListGetMsgReq())
-          .notes_size();
+    const auto countNotes = [&] {
+      zelvar::NoteInfoListGetMsgReq request;
+      request.set_page_size(500);
+      for (int count = 0;;) {
+        const auto page = bob->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+        count += page.notes_size();
+        if (page.finish_flag() != 0) return count;
+        request.set_local_version(page.server_version());
+      }
     };
+    constexpr int kOwnNotes = 600;
+    for (int i = 0; i < kOwnNotes; ++i) {
+      bob->ask<zelvar::NoteAddMsgRsp>(14001, zelvar::NoteAddMsgReq());
+    }
     bob->makeFolder(bob->root(), "trip");
     EXPECT_EQ(saved(), (Names{"trip(1)/", "trip/"}));
     EXPECT_EQ(saved(), (Names{"trip(1)/", "trip/"}));
     ada->addFile(day, "film.mp4", "film");
     EXPECT_EQ(saved(), (Names{"trip(1)/", "trip(2)/", "trip/"}));
-    EXPECT_EQ(notes(), 1);
+    EXPECT_EQ(countNotes(), kOwnNotes + 1);
   });
 }
 

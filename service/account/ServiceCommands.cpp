@@ -23,6 +23,7 @@ constexpr uint32_t kMostInBatch = 100;
 constexpr int64_t kDayFlow = 20LL << 30;
 constexpr int kMostClips = 100;
 constexpr int kMostReports = 10'000;
+constexpr size_t kLongestAnswer = 1 << 20;  // clients accept no more
 
 void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
                  zelvar::DiskUserInfoGetMsgRsp& reply) {
@@ -113,9 +114,12 @@ void userConfig(Account& account, const zelvar::DiskUserConfigGetMsgReq& request
 
 void readValues(Account& account, const zelvar::CloudConfigGetMsgReq& request,
                 zelvar::CloudConfigGetMsgRsp& reply) {
+  size_t bytes = 0;
   for (const auto& each : request.items()) {
     const auto kept = value(account, "client." + each.key());
     if (!kept) continue;
+    bytes += kept->size();
+    if (bytes > kLongestAnswer) throw Refusal{Code::badRequest};
     auto& item = *reply.add_items();
     item.set_key(each.key());
     item.set_value(*kept);
@@ -160,15 +164,20 @@ void addClip(Account& account, const zelvar::ClipBoardUploadMsgReq& request,
       account.user, kMostClips);
 }
 
+/// What finds no room comes with the next answer.
 void fetchClips(Account& account, const zelvar::ClipBoardDownloadMsgReq& request,
                 zelvar::ClipBoardDownloadMsgRsp& reply) {
   int64_t version = request.local_version();
   SQLite::Statement& rows =
       query(account.database, "SELECT id, message FROM clip WHERE user = ? AND id > ? ORDER BY id",
             account.user, version);
+  size_t bytes = 0;
   while (rows.executeStep()) {
+    const std::string message = rows.getColumn(1).getString();
+    bytes += message.size();
+    if (bytes > kLongestAnswer && reply.msgs_size() > 0) break;
     version = rows.getColumn(0).getInt64();
-    reply.add_msgs()->ParseFromString(rows.getColumn(1).getString());
+    reply.add_msgs()->ParseFromString(message);
   }
   rows.reset();
   reply.set_server_version(version);

@@ -90,6 +90,31 @@ TEST_F(CloudTest, ClipboardAndSettingsReachTheOtherDevices) {
   });
 }
 
+/// Else one user could take all memory.
+TEST_F(CloudTest, WhatUsersKeepComesInAnswersThatClientsAccept) {
+  const std::string text(200'000, 'x');
+  steps([&] {
+    zelvar::ClipBoardUploadMsgReq clip;
+    clip.mutable_msg()->set_description(text);
+    for (int i = 0; i < 12; ++i) ada->ask<zelvar::ClipBoardUploadMsgRsp>(13001, clip);
+    zelvar::ClipBoardDownloadMsgReq fetch;
+    for (const int count : {5, 5, 2, 0}) {
+      const auto news = ada->ask<zelvar::ClipBoardDownloadMsgRsp>(13002, fetch);
+      EXPECT_EQ(news.msgs_size(), count);
+      fetch.set_local_version(news.server_version());
+    }
+
+    zelvar::CloudConfigSetMsgReq set;
+    set.add_items()->set_key("long");
+    set.mutable_items(0)->set_value(text);
+    ada->ask<zelvar::CloudConfigSetMsgRsp>(207002, set);
+    zelvar::CloudConfigGetMsgReq get;
+    for (int i = 0; i < 12; ++i) get.add_items()->set_key("long");
+    ada->ask<zelvar::CloudConfigGetMsgRsp>(207001, get);
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::badRequest));
+  });
+}
+
 TEST_F(CloudTest, WhatIsNewReachesDevicesThatKnewMoreThanTheBackupThatWasPutBack) {
   const base::testing::TempFolder backup;
   const auto copy = [&](const std::filesystem::path& from, const std::filesystem::path& to) {

@@ -102,10 +102,10 @@ ZelvarDirPtr fillCloud(const std::filesystem::path& path) {
 void measureLists(const ZelvarDirPtr& dir) {
   const auto sdk = base::shared<ZelvarSDK>();
   const auto folder = [&](auto block) { sdk->fetchDirFileList(dir->dirkey(), block); };
-  const auto category = [&](auto block) { sdk->fetchFileListRecursively(kDocuments, block); };
+  const auto category = [&](auto block) { sdk->fetchFileList(true, kDocuments, block); };
   const auto isLast = [](auto&, auto&, bool finished, auto&...) { return finished; };
   await(folder, isLast);
-  await(category, isLast);
+  await([&](auto block) { sdk->fetchFileListRecursively(kDocuments, block); }, isLast);
   keepToOneCore();
 
   const auto root = [&](auto block) { sdk->fetchDirFileList({}, block); };
@@ -115,21 +115,24 @@ void measureLists(const ZelvarDirPtr& dir) {
       "the root", kFolders, [] { return std::make_shared<ZVDirectoryViewController>(); },
       rootAlone);
 
-  sdk->reset();  // so that the folder comes from the database
+  // Both times from the database.
+  const auto alone = [&](const auto& request, const auto& hasRows) {
+    sdk->reset();
+    const double taken = timeOf([&] { await(request, hasRows); });
+    await(request, isLast);
+    sdk->reset();
+    return taken;
+  };
   const double folderAlone =
-      timeOf([&] { await(folder, [](auto&, auto& files, auto&...) { return !files.isEmpty(); }); });
-  await(folder, isLast);
-  sdk->reset();
+      alone(folder, [](auto&, auto& files, auto&...) { return !files.isEmpty(); });
   measure(
       "folder of 10,000", kFolderSize,
       [&] { return std::make_shared<ZVDirectoryViewController>(dir); }, folderAlone);
 
-  await(category, isLast);
   const double categoryAlone =
-      timeOf([&] { await(category, [](auto& files, auto&...) { return !files.isEmpty(); }); });
-  await(category, isLast);
+      alone(category, [](auto& files, auto&...) { return !files.isEmpty(); });
   measure(
-      "category of 100,000", kFolders * kFolderSize,
+      "category of 100,000", 1,  // it is loaded page after page
       [] { return std::make_shared<ZVDocumentViewController>(); }, categoryAlone);
 }
 

@@ -33,7 +33,7 @@ void keepPassword(const Account& account, const std::string& password) {
 bool isPassword(const Account& account, const std::vector<std::string>& given) {
   const int64_t now = base::clock().wallMs();
   int64_t failures = numberValue(account, "password.failures");
-  if (failures >= kMostFailures) {
+  if (failures + std::ssize(given) > kMostFailures) {
     const int64_t failed = numberValue(account, "password.failed");
     // The clock was set back: the wait begins anew, or it could last for years.
     if (now < failed) setValue(account, "password.failed", std::to_string(now));
@@ -49,7 +49,7 @@ bool isPassword(const Account& account, const std::vector<std::string>& given) {
   if (isRight) {
     removeValue(account, "password.failures");
   } else {
-    setValue(account, "password.failures", std::to_string(failures + 1));
+    setValue(account, "password.failures", std::to_string(failures + std::ssize(given)));
     setValue(account, "password.failed", std::to_string(now));
   }
   return isRight;

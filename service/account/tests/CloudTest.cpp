@@ -46,7 +46,17 @@ TEST_F(CloudTest, APasswordIsCheckedAndLocksAfterTooManyTries) {
   machine.setWallMs(machine.clock().wallMs() - 365 * 24 * 3'600'000LL);
   steps([&] { EXPECT_EQ(verify("right"), 1914); });
   machine.runFor(11min);
-  steps([&] { EXPECT_EQ(verify("right"), 0); });
+  steps([&] {
+    EXPECT_EQ(verify("right"), 0);
+    zelvar::PwdModifyMsgReq twoGuesses;
+    twoGuesses.set_old_pwd("one");
+    twoGuesses.set_new_pwd("another");
+    for (int tries = 0; tries < 5; ++tries) {
+      ada->ask<zelvar::PwdModifyMsgRsp>(11004, twoGuesses);
+      EXPECT_EQ(ada->code(), 1913);
+    }
+    EXPECT_EQ(verify("right"), 1914);
+  });
 }
 
 TEST_F(CloudTest, TheLogStaysShortAlsoWhenNothingHasToLast) {

@@ -14,6 +14,7 @@
 #include "platform/foundation/files/Unzip.h"
 #include "platform/foundation/records/Json.h"
 #include "platform/foundation/text/FileSize.h"
+#include "platform/foundation/text/NameOrder.h"
 #include "platform/sandbox/Sandbox.h"
 #include "service/account/Cloud.h"
 #include "service/content/Content.h"
@@ -75,20 +76,22 @@ HttpResponse textPage(const QString& path, qint64 offset) {
                file.size() / kTextBytesPerPage + 1);
 }
 
-/// Folders first. A folder needs no entry of its own: the paths of its files name it.
+/// Folders first, all in the order of the client's lists. A folder needs no entry of its own: the
+/// paths of its files name it.
 HttpResponse listFolder(const QString& archive, const QString& folder) {
   const auto all = platform::zipEntries(archive);
   if (!all) throw Unreadable{kDamaged};
-  std::map<std::pair<bool, QString>, int64_t> children;
+  std::map<std::tuple<bool, QByteArray, QString>, int64_t> children;
   for (const platform::ZipEntry& entry : *all) {
     if (!entry.path.startsWith(folder) || entry.path == folder) continue;
     const QString rest = entry.path.mid(folder.size());
-    children[{!rest.contains('/'), rest.section('/', 0, 0)}] = entry.size;
+    const QString name = rest.section('/', 0, 0);
+    children[{!rest.contains('/'), platform::nameSortKey(name), name}] = entry.size;
   }
   QJsonArray entries;
   for (const auto& [key, bytes] : children) {
     if (entries.size() == kMostRows) break;
-    const auto& [isFile, name] = key;
+    const auto& [isFile, order, name] = key;
     const QString size = isFile ? platform::fileSizeText(bytes) : "";
     entries << QJsonObject{{"name", name}, {"isFolder", !isFile}, {"size", size}};
   }

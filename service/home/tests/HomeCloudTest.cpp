@@ -372,6 +372,17 @@ TEST(HomeCloud, StrangersWhoOpenConnectionsWithoutEndBreakOffNoTransfer) {
   EXPECT_TRUE(download->read(pixels.size()) == pixels);
 }
 
+/// What the preview's page gets of a file; `part` is one of its addresses.
+std::string previewOf(HomeCloud& home, CloudCaller& caller, const std::string& fileId,
+                      const std::string& part) {
+  zelvar::DiskFileDocDownloadAbsMsgReq request;
+  request.set_file_id(fileId);
+  const auto file = caller.ask<zelvar::DiskFileDocDownloadAbsMsgRsp>(2414, request);
+  return ask(home.port(), "GET /vlt_doc_previewer/" + part + " HTTP/1.1\r\nX-Preview-Key: " +
+                              base::toHex(file.key()) + "\r\nX-Preview-Cookie: " + file.cookie() +
+                              "\r\n");
+}
+
 TEST(HomeCloud, APreviewCallsNoFileDamagedBecauseTheDiskIsFull) {
   const base::testing::TempFolder folder;
   HomeCloud home(folder.path());
@@ -383,19 +394,30 @@ TEST(HomeCloud, APreviewCallsNoFileDamagedBecauseTheDiskIsFull) {
   upload.set_file_size(5);
   const auto ticket = caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, upload);
   ASSERT_TRUE(home.cloud().finishUpload(ticket.check_key(), "hello"));
-  zelvar::DiskFileDocDownloadAbsMsgReq request;
-  request.set_file_id(ticket.file_id());
-  const auto file = caller.ask<zelvar::DiskFileDocDownloadAbsMsgRsp>(2414, request);
   const auto preview = [&] {
-    return ask(home.port(), "GET /vlt_doc_previewer/pages?type=txt HTTP/1.1\r\nX-Preview-Key: " +
-                                base::toHex(file.key()) + "\r\nX-Preview-Cookie: " + file.cookie() +
-                                "\r\n");
+    return previewOf(home, caller, ticket.file_id(), "pages?type=txt");
   };
   {
     const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
     EXPECT_TRUE(preview().ends_with("网盘空间不足，无法预览"));
   }
   EXPECT_NE(preview().find("hello"), std::string::npos);
+}
+
+TEST(HomeCloud, ListsAnArchiveInTheOrderOfTheFilesTab) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  CloudCaller caller(home.cloud(), 1);
+  const std::string archive = makeZip(
+      folder / "a.zip", {{"page 10", "x"}, {"page 2", "x"}, {"丁", "x"}, {"阿", "x"}, {"z/a", "x"}});
+  home.content().add(archive);
+  const std::string list =
+      previewOf(home, caller, caller.addFile(caller.root(), "a.zip", archive), "files?type=zip");
+  size_t place = 0;
+  for (const char* const name : {"z", "阿", "丁", "page 2", "page 10"}) {
+    place = list.find('"' + std::string(name) + '"', place);
+    EXPECT_NE(place, std::string::npos) << name << " in " << list;
+  }
 }
 
 TEST(HomeCloud, WhatWasMadeForAPreviewGoesWithTheFile) {
@@ -405,12 +427,8 @@ TEST(HomeCloud, WhatWasMadeForAPreviewGoesWithTheFile) {
   const std::string trip = caller.makeFolder(caller.root(), "trip");
   const std::string archive = *base::fromBase64(kRar);
   home.content().add(archive);
-  zelvar::DiskFileDocDownloadAbsMsgReq request;
-  request.set_file_id(caller.addFile(trip, "trip.rar", archive));
-  const auto file = caller.ask<zelvar::DiskFileDocDownloadAbsMsgRsp>(2414, request);
-  const std::string list = ask(
-      home.port(), "GET /vlt_doc_previewer/files?type=rar HTTP/1.1\r\nX-Preview-Key: " +
-                       base::toHex(file.key()) + "\r\nX-Preview-Cookie: " + file.cookie() + "\r\n");
+  const std::string list =
+      previewOf(home, caller, caller.addFile(trip, "trip.rar", archive), "files?type=rar");
   EXPECT_NE(list.find("day"), std::string::npos) << list;
   EXPECT_FALSE(std::filesystem::is_empty(home.content().previewFolder()));
 

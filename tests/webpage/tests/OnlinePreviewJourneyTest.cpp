@@ -126,7 +126,7 @@ TEST_F(OnlinePreviewJourney, WalksThroughTheFoldersOfAnArchive) {
   };
   ASSERT_TRUE(waitForText("说明.txt"));
   picture("archive");
-  tapRow(0, 0);
+  tapRow(1, 0);
   ASSERT_TRUE(waitForText("<b>.txt"));
   picture("archive-folder");
   ASSERT_TRUE(waitForColor({14, 28}, QColor(0x9AA5B8)));  // the way back

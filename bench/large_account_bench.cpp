@@ -17,6 +17,7 @@
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shell/AppDelegate.h"
+#include "app/shell/FreeMemory.h"
 #include "app/shell/tabs/MainFrameViewController.h"
 #include "base/Files.h"
 #include "base/testing/TempFolder.h"
@@ -181,8 +182,8 @@ void signOut(Phone& phone) {
   const double beginMs = clockMilliseconds(CLOCK_MONOTONIC);
   ZVLoginManager::sharedInstance()->logoutWithTips();
   phone.awaitCondition("sign-out", [] { return !ZVLoginManager::sharedInstance()->hasSession(); });
-  phone.driver().wait(5);
-  phone.report("5 s after the sign-out", beginMs);
+  phone.driver().wait(15);
+  phone.report("15 s after the sign-out", beginMs);
 }
 
 void idle() {
@@ -198,9 +199,11 @@ void idle() {
 /// With an authorisation code it signs in; without one it is a later start.
 int runPhone(int argc, char** argv) {
   const double beginMs = clockMilliseconds(CLOCK_MONOTONIC);
+  FreeMemory::limit();
   web::prepare({"zelvar"});
   const PhoneApplication application(argc, argv);
   const platform::MainQueue mainQueue;
+  const FreeMemory freeMemory;
   web::install();
   Phone phone(argv[1]);
   if (argc > 2) {

@@ -1,4 +1,3 @@
-#include <malloc.h>
 #include <sys/file.h>
 
 #include <QApplication>
@@ -14,6 +13,7 @@
 #include "app/shared/share/partners/KXSharing.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/AppDelegate.h"
+#include "app/shell/FreeMemory.h"
 #include "app/shell/ShownPage.h"
 #include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/splash/LaunchPage.h"
@@ -37,7 +37,6 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/queues/MainQueue.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/foundation/queues/Timer.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
@@ -54,7 +53,6 @@ namespace {
 
 constexpr int kSamplePhotos = 24;
 constexpr double kCloudCheckSeconds = 2;
-constexpr double kRestSeconds = 10;
 /// Ends the event loop; no status of the process.
 constexpr int kRelaunch = -2;
 
@@ -169,26 +167,6 @@ int showMissingSettings(ui::Window& screen, const QString& path) {
   return 1;
 }
 
-/// Threads allocate from pools, and each pool keeps the most that was ever needed at once. With one
-/// for each of the dozens of threads, a day of pictures would take hundreds of megabytes.
-void limitFreeMemory() {
-  constexpr int kMostPools = 4;
-  constexpr int kMostFreeBytes = 16 << 20;  // of each; less would be fetched anew for each picture
-  ::mallopt(M_ARENA_MAX, kMostPools);
-  ::mallopt(M_TRIM_THRESHOLD, kMostFreeBytes);
-  ::mallopt(M_MMAP_THRESHOLD, kMostFreeBytes);
-}
-
-/// By themselves, the pools give back only what is free at their end. Each new list of all photos
-/// leaves the old one's room in between, and a sign-out that of all lists.
-void returnFreeMemory(platform::Observer& observer, platform::Timer& rest) {
-  for (const QString& name : {kCloudAlbumFetchFinishedNotification, kLogoutFinishedNotification}) {
-    observer.observe(name, [&rest](const auto&) {
-      rest.once(kRestSeconds, [] { Queue::global().async([] { ::malloc_trim(0); }); });
-    });
-  }
-}
-
 int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   desk::PhoneWindow window(options.value("title"));
   const auto screen = std::make_shared<ui::Window>();
@@ -213,9 +191,8 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
 
   QTcpSocket probe;
   Queue::main().after(kCloudCheckSeconds, [&] { checkThatCloudListens(probe); });
-  platform::Timer rest;
+  const FreeMemory freeMemory;
   platform::Observer observer;
-  returnFreeMemory(observer, rest);
   observer.observe(platform::kRelaunchRequested,
                    [](const auto&) { QApplication::exit(kRelaunch); });
   observer.observe("QelConnectionStatus", [path](const platform::Notification& note) {
@@ -238,7 +215,7 @@ int relaunch(QStringList arguments, const QCommandLineParser& options) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  limitFreeMemory();
+  FreeMemory::limit();
   ZVLaunchingManager::sharedInstance();
   platform::TerminationSignals::block();
   web::prepare({"zelvar", "zelvaroffice", "zelvaroauth", "jsbridge", "openjsbridge", "MWWebViewKit",

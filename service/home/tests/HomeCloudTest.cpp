@@ -378,9 +378,9 @@ std::string previewOf(HomeCloud& home, CloudCaller& caller, const std::string& f
   zelvar::DiskFileDocDownloadAbsMsgReq request;
   request.set_file_id(fileId);
   const auto file = caller.ask<zelvar::DiskFileDocDownloadAbsMsgRsp>(2414, request);
-  return ask(home.port(), "GET /vlt_doc_previewer/" + part + " HTTP/1.1\r\nX-Preview-Key: " +
-                              base::toHex(file.key()) + "\r\nX-Preview-Cookie: " + file.cookie() +
-                              "\r\n");
+  return ask(home.port(), "GET /vlt_doc_previewer/" + part +
+                              " HTTP/1.1\r\nX-Preview-Key: " + base::toHex(file.key()) +
+                              "\r\nX-Preview-Cookie: " + file.cookie() + "\r\n");
 }
 
 TEST(HomeCloud, APreviewCallsNoFileDamagedBecauseTheDiskIsFull) {
@@ -394,9 +394,7 @@ TEST(HomeCloud, APreviewCallsNoFileDamagedBecauseTheDiskIsFull) {
   upload.set_file_size(5);
   const auto ticket = caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, upload);
   ASSERT_TRUE(home.cloud().finishUpload(ticket.check_key(), "hello"));
-  const auto preview = [&] {
-    return previewOf(home, caller, ticket.file_id(), "pages?type=txt");
-  };
+  const auto preview = [&] { return previewOf(home, caller, ticket.file_id(), "pages?type=txt"); };
   {
     const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
     EXPECT_TRUE(preview().ends_with("网盘空间不足，无法预览"));
@@ -408,8 +406,9 @@ TEST(HomeCloud, ListsAnArchiveInTheOrderOfTheFilesTab) {
   const base::testing::TempFolder folder;
   HomeCloud home(folder.path());
   CloudCaller caller(home.cloud(), 1);
-  const std::string archive = makeZip(
-      folder / "a.zip", {{"page 10", "x"}, {"page 2", "x"}, {"丁", "x"}, {"阿", "x"}, {"z/a", "x"}});
+  const std::string archive =
+      makeZip(folder / "a.zip",
+              {{"page 10", "x"}, {"page 2", "x"}, {"丁", "x"}, {"阿", "x"}, {"z/a", "x"}});
   home.content().add(archive);
   const std::string list =
       previewOf(home, caller, caller.addFile(caller.root(), "a.zip", archive), "files?type=zip");

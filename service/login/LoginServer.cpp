@@ -42,12 +42,14 @@ LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, Logi
       tickets_(std::move(ticketSecret), std::bind_front(&Cloud::loginSeal, &cloud)),
       accounts_(databasePath(folder), cloud, durable),
       outbox_(folder / "sms-outbox.txt"),
+      resetOutbox_(folder / "sms-outbox.txt"),
       openOutbox_(folder / "sms-outbox.txt"),
       registrationOutbox_(folder / "sms-outbox.txt"),
       qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))),
-      passwordReset_(PasswordResetPage::Password::ofAccount, accounts_, openOutbox_, cloud),
-      separatePasswordReset_(PasswordResetPage::Password::separate, accounts_, openOutbox_, cloud) {
-}
+      passwordReset_(PasswordResetPage::Password::ofAccount, accounts_, resetOutbox_, pictures_,
+                     cloud),
+      separatePasswordReset_(PasswordResetPage::Password::separate, accounts_, resetOutbox_,
+                             pictures_, cloud) {}
 
 std::filesystem::path LoginServer::databasePath(const std::filesystem::path& folder) {
   return folder / "accounts.sqlite";
@@ -219,7 +221,7 @@ std::string LoginServer::handedOver(uint32_t uin) const {
 
 QString LoginServer::lastSmsCode(const QString& phone) const {
   std::lock_guard lock(mutex_);
-  for (const SmsOutbox* const outbox : {&outbox_, &openOutbox_}) {
+  for (const SmsOutbox* const outbox : {&outbox_, &resetOutbox_, &openOutbox_}) {
     if (const QString code = outbox->lastCode(phone); !code.isEmpty()) return code;
   }
   return registrationOutbox_.lastCode(phone);
@@ -227,7 +229,7 @@ QString LoginServer::lastSmsCode(const QString& phone) const {
 
 QString LoginServer::lastPictureLetters() const {
   std::lock_guard lock(mutex_);
-  return steps_.lastPictureLetters();
+  return pictures_.lastLetters();
 }
 
 QString LoginServer::lastQrText() const {

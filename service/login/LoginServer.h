@@ -98,11 +98,14 @@ class LoginServer {
   LoginAccounts accounts_;
   /// For whoever has proven the password.
   SmsOutbox outbox_;
-  /// For new passwords and logins by SMS. Apart, since strangers may use up an account's messages.
+  /// For new passwords. Apart from the first, since strangers may use up an account's messages.
+  SmsOutbox resetOutbox_;
+  /// For logins by SMS, which cost a stranger no picture.
   SmsOutbox openOutbox_;
   /// Apart, since a stranger may register a thousand numbers.
   SmsOutbox registrationOutbox_;
-  LoginSteps steps_{accounts_, tickets_, outbox_, openOutbox_};
+  PictureCodes pictures_;
+  LoginSteps steps_{accounts_, tickets_, outbox_, openOutbox_, pictures_};
   Registration registration_{accounts_, registrationOutbox_};
   DeviceLocks deviceLocks_{accounts_, outbox_};
   QRCodeLogins qrCodes_;

@@ -3,7 +3,6 @@
 #include "base/RandomSource.h"
 #include "sdk/login/wire/PasswordBlock.h"
 #include "sdk/login/wire/TicketTlvs.h"
-#include "service/login/LoginPictures.h"
 
 namespace service {
 namespace {
@@ -215,8 +214,7 @@ Reply LoginSteps::admitDevice(Login& login, const TlvList& request) {
 // The gates.
 
 Reply LoginSteps::askPicture(Login& login) {
-  const PictureCode picture = drawPictureCode();
-  lastPictureLetters_ = picture.letters;
+  const PictureCode picture = pictures_.draw();
   login.expected = picture.letters.toLatin1();
   Reply reply = demand(login, Login::picture, code::needPicture);
   auto& record = reply.records.add<AuthexTlv_0x105>();

@@ -2,6 +2,7 @@
 
 #include "sdk/login/wire/LoginFrame.h"
 #include "service/login/Challenge.h"
+#include "service/login/LoginPictures.h"
 #include "service/login/LoginTickets.h"
 #include "service/login/Pending.h"
 #include "service/login/SmsOutbox.h"
@@ -20,16 +21,18 @@ class LoginSteps {
 
   /// Anybody may ask for what goes into the open outbox.
   LoginSteps(LoginAccounts& accounts, const LoginTickets& tickets, SmsOutbox& outbox,
-             SmsOutbox& openOutbox)
-      : accounts_(accounts), tickets_(tickets), outbox_(outbox), openOutbox_(openOutbox) {}
+             SmsOutbox& openOutbox, PictureCodes& pictures)
+      : accounts_(accounts),
+        tickets_(tickets),
+        outbox_(outbox),
+        openOutbox_(openOutbox),
+        pictures_(pictures) {}
 
   struct Reply {
     uint8_t code = 0;
     TlvList records{};
   };
   Reply answer(uint32_t uin, const LoginRequestBody& request);
-
-  const QString& lastPictureLetters() const { return lastPictureLetters_; }
 
  private:
   /// A login that waits for the user.
@@ -82,8 +85,8 @@ class LoginSteps {
   const LoginTickets& tickets_;
   SmsOutbox& outbox_;
   SmsOutbox& openOutbox_;
+  PictureCodes& pictures_;
   Pending<Login> logins_;
-  QString lastPictureLetters_;
 };
 
 }  // namespace service

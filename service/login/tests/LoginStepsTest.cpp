@@ -307,8 +307,18 @@ class PasswordResetTest : public LoginStepsTest {
     return QString::fromStdString(page);
   }
   QByteArray sendCode(const QByteArray& account) {
-    static const QRegularExpression token("name=\"token\" value=\"(\\w+)");
-    return token.match(post("account=" + account)).captured(1).toLatin1();
+    const QByteArray picture = hidden("picture", post({}));
+    const QByteArray letters = world.home.login().lastPictureLetters().toLower().toLatin1();
+    const QByteArray form = "account=" + account + "&picture=" + picture + "&letters=";
+    const QByteArray token = hidden("token", post(form + letters));
+    EXPECT_EQ(hidden("token", post(form + letters)), "") << "a picture counts once";
+    return token;
+  }
+  static QByteArray hidden(const QString& name, const QString& page) {
+    return QRegularExpression("name=\"" + name + "\" value=\"(\\w+)")
+        .match(page)
+        .captured(1)
+        .toLatin1();
   }
   bool reset(const QByteArray& token, const QString& code, const QByteArray& password) {
     const QByteArray form =
@@ -340,6 +350,12 @@ TEST_F(PasswordResetTest, NeedsTheCodeOfTheAccountsPhone) {
   EXPECT_FALSE(reset(token, smsCode(), "new password")) << "wrong guesses spend the code";
   EXPECT_EQ(sendCode("nobody").size(), token.size()) << "the page tells of no account";
   EXPECT_EQ(phone.logIn(), "success");
+}
+
+TEST_F(PasswordResetTest, AProgramThatReadsNoPicturesLeavesTheCodesToTheOwner) {
+  for (int request = 0; request < 20; ++request) post("account=700100&letters=ABCD");
+  const QByteArray token = sendCode("700100");
+  EXPECT_TRUE(reset(token, smsCode(), "new password"));
 }
 
 TEST_F(PasswordResetTest, StrangersCannotUseUpTheCodesOfTheDeviceLock) {

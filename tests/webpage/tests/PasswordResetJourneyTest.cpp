@@ -38,7 +38,9 @@ TEST(PasswordReset, LeavesNothingToGoBackTo) {
                            "document.querySelector('button').click()")
                        .arg(field, text));
   };
-  submit("account", QString::number(kResetUser));
+  ASSERT_TRUE(waitFor("!!document.forms[0]?.account"));
+  view->evaluate(QString("document.forms[0].account.value = %1").arg(kResetUser));
+  submit("letters", home.login().lastPictureLetters());
   submit("code", "wrong");
   ASSERT_TRUE(waitFor("document.body.innerText.includes('验证码错误')"));
   submit("code", home.login().lastSmsCode(kResetPhone));

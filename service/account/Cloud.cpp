@@ -235,7 +235,7 @@ class Cloud::Model {
   /// In the middle of reading that takes long: lets everybody have their turn who waits for the
   /// model.
   void letOthersIn() {
-    constexpr base::Millis kTurn{1};
+    static constexpr base::Millis kTurn{1};
     constexpr int kMostTurns = 50;  // so that it goes on when many ask without end
     database_->interrupt([this] {
       const Pause pause(mutex_);

@@ -52,6 +52,11 @@ struct NoteOpening {
 };
 const QString kNoteIsOpenedNotification = QStringLiteral("NoteIsOpened");
 
+void askForNews() {
+  if (Application::shared()->state() == Application::State::background) return;
+  base::shared<ZelvarSDK>()->refresh({.kinds = CloudLists::notes}, {});
+}
+
 /// Its path; null when it cannot be written.
 QString writePicture(const QByteArray& jpeg) {
   const double seconds = static_cast<double>(base::clock().wallMs()) / 1000;
@@ -124,6 +129,9 @@ void ZVNoteEditViewController::viewDidLoad() {
     const bool isNews = notice.object.as<CloudLists>()->kinds & CloudLists::notes;
     if (isNews && view()->window()) followOtherDevices();
   });
+  observer_.observe(platform::kApplicationDidBecomeActive, [this](const auto&) {
+    if (everyMinute_.isActive()) askForNews();
+  });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
     if (!CloudNetworkUtils::isNetworkEnable()) return;
@@ -158,10 +166,7 @@ void ZVNoteEditViewController::viewWillAppear(bool animated) {
   ZVEditorViewController::viewWillAppear(animated);
   content_ == Content::missing ? fetchContent() : followOtherDevices();
   if (isEditing()) draft_.changed();  // another editor of the note may have dropped it
-  everyMinute_.repeat(kNewsSeconds, [] {
-    if (Application::shared()->state() == Application::State::background) return;
-    base::shared<ZelvarSDK>()->refresh({.kinds = CloudLists::notes}, {});
-  });
+  everyMinute_.repeat(kNewsSeconds, askForNews);
 }
 
 void ZVNoteEditViewController::viewDidAppear(bool animated) {

@@ -46,6 +46,14 @@ struct OtherPhone : AlbumCaller {
   }
 };
 
+/// Which asks for no photos.
+app::testing::Phone& addPhone(app::testing::World& world) {
+  return world.addPhone(app::testing::realApp({}, [] {
+    platform::photos::PhotoLibrary::shared()->setAuthorization(
+        platform::photos::Authorization::denied);
+  }));
+}
+
 TEST(OpenLists, ShowWhatTheOtherPhoneHasChanged) {
   const ui::Target files = picture("tab_ic_file");
   const samples::Photo photo{.number = 1, .size = {40, 30}};
@@ -90,10 +98,7 @@ TEST(OpenLists, ShowWhatTheOtherPhoneHasChanged) {
       other.addSong("old.mp3");
       album = other.makeAlbum("Family");
     });
-    const auto& phone = world.addPhone(app::testing::realApp({}, [] {
-      platform::photos::PhotoLibrary::shared()->setAuthorization(
-          platform::photos::Authorization::denied);
-    }));
+    const auto& phone = addPhone(world);
     const ui::Driver& driver = phone.driver();
     driver.wait(4);
     for (const ui::Target& step : list.way) {
@@ -106,6 +111,25 @@ TEST(OpenLists, ShowWhatTheOtherPhoneHasChanged) {
     for (; driver.sees(list.shown) == list.isGone && seconds < kAMinute; ++seconds) driver.wait(1);
     EXPECT_LT(seconds, kAMinute) << driver.texts().join(' ').toStdString();
   }
+}
+
+TEST(OpenLists, ShowWhatHasChangedMeanwhileAsSoonAsTheAppIsInFrontAgain) {
+  app::testing::World world;
+  app::testing::Phone& phone = addPhone(world);
+  const ui::Driver& driver = phone.driver();
+  driver.wait(4);
+  driver.tap(picture("tab_ic_file"));
+  driver.wait(3);
+  driver.tap("全部");
+  phone.run([] { platform::Application::shared()->enterBackground(); });
+  driver.wait(600);
+  world.home.run([&] {
+    OtherPhone other(world.home.cloud(), world.kUser);
+    other.makeFolder(other.root(), "Trip");
+  });
+  phone.run([] { platform::Application::shared()->enterForeground(); });
+  driver.wait(4);
+  EXPECT_TRUE(driver.sees("Trip"));
 }
 
 }  // namespace

@@ -977,6 +977,9 @@ TEST_F(NoteScreens, ANoteThatNobodyLooksAtAsksForNoNews) {
   phone.run([] { platform::Application::shared()->enterBackground(); });
   driver.wait(130);
   EXPECT_EQ(requests(), before);
+  phone.run([] { platform::Application::shared()->enterForeground(); });
+  driver.wait(1);
+  EXPECT_GT(requests(), before);
 }
 
 TEST_F(NoteScreens, ADeletedNoteDoesNotComeBackWithWhatWasTypedLast) {

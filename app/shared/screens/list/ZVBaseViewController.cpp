@@ -176,9 +176,12 @@ void ZVBaseViewController::observeLists() {
   observer_.observe(kListsChangedNotification, [this](const platform::Notification& note) {
     if (note.object.as<CloudLists>()->overlap(shownLists())) refreshWhenShown();
   });
-  observer_.observe(kCloudChangedNotification, [this](const auto&) {
-    if (isLookedAt()) ask();
-  });
+  // Nobody asks while the app is in the background.
+  for (const QString& name : {kCloudChangedNotification, platform::kApplicationDidBecomeActive}) {
+    observer_.observe(name, [this](const auto&) {
+      if (isLookedAt()) ask();
+    });
+  }
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
     if (!CloudNetworkUtils::isNetworkEnable() || !isLookedAt()) return;
     hasLoadFailed() ? loadAgain() : ask();

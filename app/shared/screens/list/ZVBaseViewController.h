@@ -13,8 +13,8 @@ class NoticeBar;
 ///
 /// It also keeps the list true: a page names what it shows in shownLists(), and loads again in
 /// place whenever the SDK tells that the phone knows one of them otherwise than before. While the
-/// page is looked at, the cloud is asked for news: when it appears, every minute, and after each
-/// change that this phone makes.
+/// page is looked at, the cloud is asked for news: when it or the app comes to the front, every
+/// minute, and after each change that this phone makes.
 class ZVBaseViewController : public ZVCollectionViewController {
  public:
   /// The parent, when the list is one of its tabs.

@@ -73,6 +73,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   virtual bool isHeldBack(const ZVTaskInfo& task) const;
   /// The stored tasks have joined the lists.
   virtual void listsLoaded() {}
+  /// Requests reach the service again: what has waited for it goes on.
+  virtual void serviceIsBack();
 
   /// Makes sure of the lists before a task is queued. False while nobody is signed in.
   bool openLists();

@@ -61,10 +61,12 @@ void ZVTaskManager::networkStatusChanged() {
 
 void ZVTaskManager::linkStatusChanged(bool isConnected) {
   if (std::exchange(isLinkConnected_, isConnected) == isConnected || !isConnected) return;
-  onQueue([this] {
-    holds_.clear();
-    processNextIfIdle();
-  });
+  onQueue([this] { serviceIsBack(); });
+}
+
+void ZVTaskManager::serviceIsBack() {
+  holds_.clear();
+  processNextIfIdle();
 }
 
 void ZVTaskManager::networkNotReachable() {

@@ -201,7 +201,7 @@ ZVTaskInfoPtr ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh,
   task->setFile(fresh->file());
   task->setForceTransfer(true);
   if (QVariantMap info = task->userInfo(); info.remove(kIsDeletedMark)) task->setUserInfo(info);
-  if (!current_ || current_->task != task) task->setStatus(ZVTaskStatus::waiting);
+  letWait(task);
   handedOver_.insert(task->taskId(), original);
   retries_.remove(task->taskId());
   return task;
@@ -570,10 +570,20 @@ void ZVNoteTaskManager::retryLater(const ZVTaskInfoPtr& task) {
   const uint64_t number = retries_[task->taskId()] = ++lastRetry_;
   const auto stands = [this, id = task->taskId(), number] { return retries_.value(id) == number; };
   taskQueue().after(kRetrySeconds, guarded(stands, [this, task] {
-                      if (current_ && current_->task == task) return;
-                      task->setStatus(ZVTaskStatus::waiting);
+                      letWait(task);
                       processNextTask();
                     }));
+}
+
+void ZVNoteTaskManager::letWait(const ZVTaskInfoPtr& task) {
+  if (!current_ || current_->task != task) task->setStatus(ZVTaskStatus::waiting);
+}
+
+void ZVNoteTaskManager::serviceIsBack() {
+  for (const ZVTaskInfoPtr& task : processList()) {
+    if (retries_.contains(task->taskId())) letWait(task);
+  }
+  processNextTask();
 }
 
 void ZVNoteTaskManager::sendSuccess(const Save& save) {

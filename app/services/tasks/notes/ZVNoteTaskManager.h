@@ -22,8 +22,9 @@ inline const QString kNoteIsSavedNotification = QStringLiteral("NoteIsSaved");
 
 /// The queue of note saves, one at a time and on any network: pictures first, then the text with
 /// their addresses. It works on copies, and keeps for each note the newest one. A save without an
-/// answer, or without room in the cloud, is tried again each minute. One that is refused otherwise
-/// stays running until the note is saved again, the network returns or the user logs in again.
+/// answer, or without room in the cloud, is tried again each minute, and once the service is back.
+/// One that is refused otherwise stays running until the note is saved again, the network returns
+/// or the user logs in again.
 /// Nothing is asked before a retry: the phone has chosen the id of a new note and has named the
 /// edit that each text comes from, so that the service knows what it has already. One that the user
 /// deletes while it is being added is deleted after that.
@@ -85,6 +86,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void discardFiles(const ZVTaskInfoList& tasks) override;
   bool isHeldBack(const ZVTaskInfo& task) const override;
   void listsLoaded() override;
+  void serviceIsBack() override;
 
   void saveUnattended(const ZVTaskInfoPtr& task);
   void startSaves(const ZVTaskInfoList& saves, const ZelvarNotePtr& original);
@@ -106,6 +108,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void textAnswered(const ZelvarNotePtr& added, const platform::Error& error);
   void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);
   void retryLater(const ZVTaskInfoPtr& task);
+  /// For its turn, unless it is on its way.
+  void letWait(const ZVTaskInfoPtr& task);
   void sendSuccess(const Save& save);
   /// A callback that is dropped once the current save has been stopped.
   template <class Step>

@@ -293,6 +293,17 @@ TEST_F(Notes, GoOutOnceTheServiceIsBack) {
   }
 }
 
+TEST_F(Notes, GoOutAtOnceWhenTheUserTouchesThePhoneAndTheServiceIsBack) {
+  add("first");
+  world.home.kill();
+  save("second");
+  world.machine.runFor(5min);
+  world.home.start();
+  phone.driver().drag({200, 300}, {200, 200});
+  world.machine.runFor(3s);
+  EXPECT_EQ(cloudText(), "second");
+}
+
 TEST_F(Notes, WaitForRoomInTheCloudAndTheUserIsTold) {
   auto& faults = world.home.access().faults();
   for (const auto& [command, picture] : {std::pair("14001", 0), std::pair("14007", 1)}) {

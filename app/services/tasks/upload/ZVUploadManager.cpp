@@ -348,10 +348,10 @@ void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& err
   // The error of a lost network may come before the news of it.
   const bool isItsOwn = error != UploadRun::interruption() && isTaskAvaible(task) &&
                         !editedAsset(*task) && !isHeldBack(*task) && !movedAsset(*task);
-  const bool isUnanswered = ZelvarErrorMessage::isUnanswered(error);
-  // The next try sends the same compressed video.
-  isItsOwn&& isUnanswered ? holdBack(*task) : removeHighVideoWith(*task);
+  const bool isUnanswered = isItsOwn && ZelvarErrorMessage::isUnanswered(error);
   const bool hasFailed = isItsOwn && !isUnanswered;
+  // The next try sends the same compressed video.
+  isUnanswered ? holdBack(*task) : removeHighVideoWith(*task);
   if (hasFailed) task->setErrorCode(error.code);
   task->setStatus(hasFailed ? ZVTaskStatus::failed : ZVTaskStatus::waiting);
   processNextTask();

@@ -181,11 +181,17 @@ void PhoneScreen::paintEvent(QPaintEvent* event) {
 
 // --- Mouse and touch ---
 
+/// A tap may move the caret, or press a button that reads the text.
+void PhoneScreen::down(int finger, QPointF at, bool isDouble) {
+  endComposition();
+  touches().down(finger, toPoints(at), isDouble);
+}
+
 void PhoneScreen::mousePressEvent(QMouseEvent* event) {
-  if (event->button() == Qt::LeftButton) touches().down(kMouse, toPoints(event->position()));
+  if (event->button() == Qt::LeftButton) down(kMouse, event->position());
 }
 void PhoneScreen::mouseDoubleClickEvent(QMouseEvent* event) {
-  if (event->button() == Qt::LeftButton) touches().down(kMouse, toPoints(event->position()), true);
+  if (event->button() == Qt::LeftButton) down(kMouse, event->position(), true);
 }
 void PhoneScreen::mouseMoveEvent(QMouseEvent* event) {
   if (event->buttons() & Qt::LeftButton) touches().move(kMouse, toPoints(event->position()));
@@ -232,7 +238,7 @@ void PhoneScreen::touched(const QTouchEvent& event) {
     if (event.type() == QEvent::TouchCancel) {
       touches().cancel(id);
     } else if (point.state() == QEventPoint::Pressed) {
-      touches().down(id, at);
+      down(id, point.position());
     } else if (point.state() == QEventPoint::Released) {
       touches().up(id, at);
     } else {
@@ -284,9 +290,14 @@ void PhoneScreen::setClipboardText(const QString& text) {
   QApplication::clipboard()->setText(text);
 }
 
-/// Some input methods write what they were composing into whatever has the keyboard by then.
-void PhoneScreen::focusWillLeave() {
+/// Some input methods write what they were composing into whatever has the keyboard by then, and
+/// others drop it.
+void PhoneScreen::endComposition() {
   QGuiApplication::inputMethod()->reset();
+  if (proposal_.isEmpty()) return;
+  QInputMethodEvent rest;
+  rest.setCommitString(proposal_);
+  inputMethodEvent(&rest);
 }
 void PhoneScreen::focusChanged() {
   setAttribute(Qt::WA_InputMethodEnabled, ui::Screen::main().focus() != nullptr);
@@ -328,6 +339,7 @@ void PhoneScreen::keyReleaseEvent(QKeyEvent* event) {
 }
 
 void PhoneScreen::inputMethodEvent(QInputMethodEvent* event) {
+  proposal_ = event->preeditString();
   if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->inputMethodEvent(*event);
   ui::TextInput* input = ui::TextInput::current();
   if (!input || !input->isEditable()) return;

@@ -29,7 +29,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   void needsPaint(const QRectF& part) override;
   QString clipboardText() override;
   void setClipboardText(const QString& text) override;
-  void focusWillLeave() override;
+  void endComposition() override;
   void focusChanged() override;
   void inputStateChanged() override;
 
@@ -53,6 +53,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   QRectF fromPoints(const QRectF& part) const {
     return {part.topLeft() * zoom_ + origin_, part.size() * zoom_};
   }
+  void down(int finger, QPointF at, bool isDouble = false);
   void touched(const class QTouchEvent& event);
   QRectF statusStrip() const;
   void updatePoints(const QRectF& part);
@@ -63,6 +64,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   QPointF origin_;
   double zoom_;
   int releases_ = 0;
+  QString proposal_;  // what an input method composes
   StatusBar statusBar_{[this] { updatePoints(statusStrip()); }};
   platform::Observer observer_{this};
 };

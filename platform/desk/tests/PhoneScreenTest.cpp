@@ -96,10 +96,12 @@ TEST_F(Desk, MouseKeysAndInputMethodReachTheField) {
 struct Page final : ui::View, ui::KeyTarget {
   void open() { take(*this); }
   void keyEvent(QKeyEvent&) override {}
-  void inputMethodEvent(QInputMethodEvent&) override {}
+  void inputMethodEvent(QInputMethodEvent& event) override { text += event.commitString(); }
   QVariant inputMethodQuery(Qt::InputMethodQuery) override {
     return convert(QRectF(10, 100, 1, 20), nullptr);
   }
+
+  QString text;
 };
 
 TEST_F(Desk, AnInputMethodOpensAtTheCaretOfAPage) {
@@ -108,6 +110,22 @@ TEST_F(Desk, AnInputMethodOpensAtTheCaretOfAPage) {
   page->open();
   const QPointF caret = widget.inputMethodQuery(Qt::ImCursorRectangle).toRectF().bottomLeft();
   EXPECT_LT((caret - QPointF(15, 480)).manhattanLength(), 2);
+}
+
+/// Else a button that saves the text would read it too early, and what is typed after a tap on
+/// another line would go on in the first.
+TEST_F(Desk, ATapEndsWhatIsBeingComposed) {
+  const auto page = window->add(std::make_shared<Page>());
+  page->setFrame({0, 200, 375, 400});
+  page->open();
+  QInputMethodEvent composing("wan le", {});
+  QApplication::sendEvent(&widget, &composing);
+  EXPECT_EQ(page->text, "");
+  mouse(QEvent::MouseButtonPress, {100, 500});
+  EXPECT_EQ(page->text, "wan le");
+  mouse(QEvent::MouseButtonRelease, {100, 500});
+  field->becomeFocus();
+  EXPECT_EQ(page->text, "wan le") << "once";
 }
 
 TEST_F(Desk, ARightClickOffersTheClipboard) {

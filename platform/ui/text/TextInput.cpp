@@ -63,7 +63,7 @@ void TextInput::resignFocus() {
   wantsFocus_ = false;
   if (!isFocused()) return;
   const auto self = strong(&inputView());
-  if (Host* host = Screen::main().host()) host->focusWillLeave();
+  if (Host* host = Screen::main().host()) host->endComposition();
   // What an input method had proposed stays as it reads.
   if (editor_.isComposing()) {
     editor_.commit(editor_.text().mid(editor_.composing().start, editor_.composing().length));

@@ -167,7 +167,7 @@ void Screen::endEditing() {
   if (TextInput* input = TextInput::current()) return input->resignFocus();
   KeyTarget* target = KeyTarget::current();
   if (!target) return;
-  if (host_) host_->focusWillLeave();
+  if (host_) host_->endComposition();
   focus_.reset();
   target->focusLost();
   if (host_) host_->focusChanged();

@@ -25,8 +25,8 @@ class Host {
   virtual void needsPaint(const QRectF& part) = 0;
   virtual QString clipboardText() = 0;
   virtual void setClipboardText(const QString& text) = 0;
-  /// The text that has the keyboard is about to lose it: it still takes what is being composed.
-  virtual void focusWillLeave() {}
+  /// The text that has the keyboard takes what is being composed: it is about to lose the keyboard.
+  virtual void endComposition() {}
   /// The keyboard focus moved to a text view, or away from all.
   virtual void focusChanged() {}
   /// The caret or the text around it moved.

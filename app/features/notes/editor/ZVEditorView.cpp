@@ -121,8 +121,8 @@ void ZVEditorView::becomeFirstResponder() {
 }
 
 void ZVEditorView::resignFirstResponder() {
+  endEditing();  // with what is being composed, which the page would keep twice behind its blur
   if (contentField_) contentField_->resignFirstResponder();
-  endEditing();
   setAccessoryShown(false);
 }
 

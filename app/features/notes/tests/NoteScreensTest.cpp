@@ -1116,7 +1116,7 @@ TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {
 
   tap(ui::picture("navbar_ic_back"));
   fail("14005");
-  open(note);
+  open(addNote({}, "http://example.org/new"));  // not on this phone yet
   EXPECT_FALSE(driver.isEnabled("备注"));
   driver.wait(3);
   tap(ui::picture("navbar_ic_back"));

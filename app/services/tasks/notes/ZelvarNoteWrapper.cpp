@@ -158,25 +158,25 @@ void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
     self->note_.set(whole);
     completion(self->contentLoaded());
   };
+  if (!CloudNetworkUtils::isNetworkEnable()) return useCachedContent(completion);
   if (contentLoaded()) {
-    if (!CloudNetworkUtils::isNetworkEnable()) return useCachedContent(completion);
     platform::Queue::global().after(kRefreshSeconds, [end] { end(nullptr, {}); });
   }
   base::shared<ZelvarSDK>()->fetchNoteDetail(note()->fid(), end);
 }
 
-/// The record that a screen has handed over may be from before the last save.
+/// The record that a screen has handed over may be from before the last save, or, from the recent
+/// activity, lack the text.
 void ZelvarNoteWrapper::useCachedContent(const Completion& completion) {
-  if (!contentLoaded()) return completion(false);
   base::shared<ZelvarSDK>()->fetchNoteList(
       [self = shared_from_this(), hasEnded = std::make_shared<std::atomic<bool>>(), completion](
           const ZelvarNoteList& cached, bool, const Error&) {
         if (hasEnded->exchange(true)) return;
         const ZelvarNotePtr held = self->note();
         const auto listed = std::ranges::find(cached, held->fid(), &ZelvarNote::fid);
-        const bool wasUnsent = held->ctime() == 0;
+        const bool isOlder = !self->contentLoaded() || held->ctime() == 0;
         const bool isLater =
-            listed != cached.end() && (wasUnsent || (*listed)->mtime() > held->mtime());
+            listed != cached.end() && (isOlder || (*listed)->mtime() > held->mtime());
         if (isLater) self->note_.set(*listed);
         completion(self->contentLoaded());
       });

@@ -1069,11 +1069,14 @@ TEST_F(Notes, TheWrapperRefusesAnEmptyNoteAndFetchesAndStars) {
   save("");
   phone.driver().waitFor("笔记内容不能为空");
   add("<div>Plan for today</div>");
-  wrapper->note()->setHtmlText(nullptr);
-  EXPECT_EQ(phone.await<bool>([&](auto done) { wrapper->fetchNoteContentIfNeeded(done); }),
-            std::tuple(true));
-  EXPECT_EQ(wrapper->noteTitle(), "Plan for today");
-  EXPECT_EQ(wrapper->content(), "<div>Plan for today</div>");
+  for (const auto network : {Network::none, Network::wifi}) {
+    setNetwork(network);
+    wrapper->note()->setHtmlText(nullptr);  // as in the recent activity
+    EXPECT_EQ(phone.await<bool>([&](auto done) { wrapper->fetchNoteContentIfNeeded(done); }),
+              std::tuple(true));
+    EXPECT_EQ(wrapper->noteTitle(), "Plan for today");
+    EXPECT_EQ(wrapper->content(), "<div>Plan for today</div>");
+  }
   phone.run([&] { wrapper->startNote({}); });
   phone.driver().waitFor("收藏成功");
   EXPECT_TRUE(cloudNotes().at(0)->isStared());

@@ -102,6 +102,18 @@ int phoneCode(int code) {
   }
 }
 
+/// Browsers copy a picture together with its address, beside which the engine sees nothing else.
+void hideAddressOfPicture() {
+  const QMimeData* const copied = QApplication::clipboard()->mimeData();
+  if (!copied || !copied->hasImage() || !copied->hasUrls()) return;
+  if (std::ranges::any_of(copied->urls(), &QUrl::isLocalFile)) return;
+  auto data = std::make_unique<QMimeData>();
+  for (const QString& format : copied->formats()) data->setData(format, copied->data(format));
+  data->setImageData(copied->imageData());
+  data->removeFormat("text/uri-list");
+  QApplication::clipboard()->setMimeData(data.release());
+}
+
 class UserAgentHeader final : public QWebEngineUrlRequestInterceptor {
  public:
   UserAgentHeader(QByteArray agent, QObject* parent)
@@ -406,6 +418,9 @@ void EnginePage::noteInput() {
 
 void EnginePage::keyEvent(QKeyEvent& event) {
   noteInput();
+  if (event.type() == QEvent::KeyPress && event.matches(QKeySequence::Paste)) {
+    hideAddressOfPicture();
+  }
   if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
 }
 

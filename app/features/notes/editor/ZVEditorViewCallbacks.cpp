@@ -1,7 +1,11 @@
 // What the page reports to ZVEditorView.
 
+#include <QDir>
+#include <QFileInfo>
+
 #include "app/features/notes/editor/ZVEditorView.h"
 #include "base/Clock.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/net/HttpClient.h"
 
 using platform::Url;
@@ -15,6 +19,13 @@ constexpr double kSecondsAfterQuickLoss = 20;
 
 QString stringByDecodingURLFormat(QString text) {
   return platform::percentDecoded(text.replace('+', ' '));
+}
+
+/// Office programs put the pictures of a copied text there. A web page could name any other file.
+QByteArray temporaryFile(const QString& address) {
+  const QString path = QFileInfo(QUrl(address).toLocalFile()).canonicalFilePath();
+  const bool isTemporary = path.startsWith(QDir::tempPath() + '/') && platform::files::isFile(path);
+  return isTemporary ? platform::files::read(path).value_or(QByteArray()) : QByteArray();
 }
 
 }  // namespace
@@ -164,10 +175,14 @@ void ZVEditorView::handleVideoFullScreenStartedCallback(const Callback&) {
 }
 
 void ZVEditorView::handleImagePastedCallback(const Callback& callback) {
-  const QString data = callback["data"];
-  const QByteArray bytes = data.isNull() ? webView_->page()->clipboardFile(callback["file"].toInt())
-                                         : QByteArray::fromBase64(data.toLatin1());
-  tell(&Delegate::imagePasted, callback["id"], bytes, callback["count"].toInt());
+  const auto bytes = [&]() -> QByteArray {
+    const QString data = callback["data"];
+    if (!data.isNull()) return QByteArray::fromBase64(data.toLatin1());
+    const QString address = callback["address"];
+    if (!address.isNull()) return temporaryFile(address);
+    return webView_->page()->clipboardFile(callback["file"].toInt());
+  };
+  tell(&Delegate::imagePasted, callback["id"], bytes(), callback["count"].toInt());
 }
 
 void ZVEditorView::handleImageReplacedCallback(const Callback& callback) {

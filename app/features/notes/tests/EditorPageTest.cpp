@@ -285,6 +285,7 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
   }
   const QString inText =
       "<b>A</b><img src=\"data:image/png;base64," + ui::pngFile(ui::Image(red)).toBase64() + "\">";
+  const QString fromOffice = "<p>A<img src=\"" + files[0].toString() + "\"></p>";
   struct {
     const char* source;
     std::unique_ptr<QMimeData> data;
@@ -299,6 +300,9 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
       {"files", clipboard("", "/a.jpg", {}, files), "red<1><2>"},
       {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
       {"a text with a picture", clipboard(inText.toUtf8(), "A"), "red<b>A</b><1>"},
+      {"a text of an office program", clipboard(fromOffice.toUtf8(), "A"), "redA<1>"},
+      {"a text that names a file of the phone's owner",
+       clipboard("<p>A<img src=\"file:///etc/hostname\"></p>", "A"), "redA"},
       {"a picture that only the engine knows",
        clipboard(R"(<img src="data:image/gif;base64,R0lG">)", ""),
        R"(red<img src="data:image/jpeg;base64,R0lG">)"},

@@ -229,6 +229,11 @@ window.ZVEditor = (() => {
       image.setAttribute('src', src);
       report('image-pasted', {id: src, data: base64});
     }
+    for (const image of all('img[src^="file:"]')) {
+      const address = image.getAttribute('src');
+      image.setAttribute('src', placeholder().getAttribute('src'));
+      report('image-pasted', {id: image.getAttribute('src'), address});
+    }
   }
 
   /** A browser adds an address to the picture that it copies, and some programs a name. */

@@ -65,7 +65,8 @@ struct Analytics {
           Analytics& self = *base::shared<Analytics>();
           self.isUploading = false;
           const bool arrived = !error && response.status == 200;
-          arrived&& self.store.remove(page) ? self.upload() : self.planUpload();
+          const bool isDone = arrived && self.store.remove(page);
+          isDone ? self.upload() : self.planUpload();
         },
         queue);
   }

@@ -79,7 +79,8 @@ void tell(AuthexSelfCallBackProcotol& session, const ReplyMeaning& meaning,
 void AuthexProtocol::didReceiveFrame(const std::optional<QByteArray>& rest, qsizetype size) {
   stInfo_.wResvDataLen = static_cast<uint16_t>(size);
   const auto body = rest ? openReply(*rest) : std::nullopt;
-  body&& decodeReply(*body) ? dispatch() : recvPkgError(size);
+  const bool isWhole = body && decodeReply(*body);
+  isWhole ? dispatch() : recvPkgError(size);
 }
 
 std::optional<QByteArray> AuthexProtocol::openReply(const QByteArray& rest) const {

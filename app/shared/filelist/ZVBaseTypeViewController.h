@@ -69,8 +69,6 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   /// opened.
   const std::shared_ptr<ui::BarItem>& usualLeftItem() const { return usualLeftItem_; }
   virtual ItemOrder lastViewOrder() const;
-  /// Null when the rows have no actions.
-  const std::shared_ptr<ZVBaseListActionView>& actionView() const { return actionView_; }
   /// The item of the open row, which closes; null when the row has gone.
   ZelvarItemPtr closeActionView();
   /// Gives a row the action strip and the drop-down menu.
@@ -107,7 +105,7 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   /// Counts the calls of showSections(); background sorts that find another number are not needed.
   const std::shared_ptr<std::atomic<uint64_t>> newestAnswer_ =
       std::make_shared<std::atomic<uint64_t>>();
-  std::shared_ptr<ZVBaseListActionView> actionView_;
+  std::shared_ptr<ZVBaseListActionView> actionView_;  // null when the rows have no actions
   std::shared_ptr<ui::BarItem> usualLeftItem_;
   platform::Observer observer_{this};
 };

@@ -4,6 +4,8 @@
 
 window.ZVEditor = (() => {
   const CHECKBOX = 'img.zv_checkbox';
+  /** Of a web page, and without use in a note. */
+  const PARTS_OF_PAGES = 'iframe,object,embed,input:not([type="checkbox"])';
   const LINE_END = 'br,div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
   const STYLES = {
     bold: 'bold',
@@ -523,7 +525,9 @@ window.ZVEditor = (() => {
   });
   content.node.addEventListener('input', event => {
     takeOutPictures();
-    if (event.inputType === 'insertFromPaste') editor.replaceInputElement();
+    if (event.inputType !== 'insertFromPaste') return;
+    all(PARTS_OF_PAGES).forEach(node => node.remove());
+    editor.replaceInputElement();
   });
   for (const type of ['copy', 'cut']) {
     document.addEventListener(type, event => {

@@ -143,6 +143,8 @@ bool ZelvarErrorMessage::isUnanswered(const platform::Error& error) {
 QString cloudErrorDesc(const platform::Error& error, const QString& fallback) {
   const QString own = error.text.trimmed();
   if (!own.isEmpty()) return own;
+  // Uploads, which can go into another one, read the text by its code.
+  if (error.code == ZelvarErrorCode::noSuchFolder) return "目录不存在，或您已无法访问";
   const QString message = ZelvarErrorMessage::errorMessgeForCode(error.code);
   if (!message.isEmpty()) return message;
   constexpr int kCancelled = -809;

@@ -106,8 +106,6 @@ void GroupsPage::join(const QVariantMap& params, ui::ViewController* (*topPage)(
   const int64_t user = ZVUserManager::sharedInstance()->uin();
   const auto joined = [topPage, user](const platform::Error& error) {
     if (!isSignedIn(user)) return ZVMessageTip::hide(false);
-    // The folder is gone, or its owner has removed this user: there is no other one to choose.
-    if (ZelvarErrorMessage::isGone(error)) return ZVMessageTip::error("邀请已失效");
     if (error) return ZVMessageTip::error(cloudErrorDesc(error, "加入共享失败!"));
     ZVMessageTip::hide(true);
     if (ui::ViewController* const top = topPage()) bringListToFront(*top);

@@ -97,7 +97,7 @@ TEST_F(Sharing, AnInvitationJoinsAndNewsLightTheMeTab) {
   asFriend([&](AlbumCaller& user) { link = user.invite(album = user.makeAlbum("Trip")); });
   open("zelvar://group_join?dir_key=00");
   driver.tap("加入");
-  driver.waitFor("邀请已失效");
+  driver.waitFor("目录不存在，或您已无法访问");
 
   open(link);
   phone.screenshot("invitation");

@@ -30,16 +30,10 @@ bool anyItem(const ListSections& sections, const Test& test) {
       sections, [&](const ListSection& items) { return std::ranges::any_of(items, test); });
 }
 
-/// Whoever looks into a folder that is gone, or was taken from them, can choose no other one here.
-QString failureText(const platform::Error& error, const QString& fallback = {}) {
-  if (error.code == ZelvarErrorCode::noSuchFolder) return "目录不存在，或您已无法访问";
-  return cloudErrorDesc(error, fallback);
-}
-
 ZVEmptyView::Ptr makeFailureView(const platform::Error& error) {
   if (ZelvarErrorMessage::isGone(error)) {
-    return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_list"), failureText(error),
-                                           {});
+    return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_list"),
+                                           cloudErrorDesc(error), {});
   }
   return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_qrcode_wifi"), "读取列表失败",
                                          "下拉重新加载");
@@ -100,7 +94,7 @@ void ZVBaseViewController::endLoadData(bool hasMore, const platform::Error& erro
 
 void ZVBaseViewController::tellFailure(const platform::Error& error, const QString& fallback) {
   const bool isInFront = isViewLoaded() && view()->window();
-  if (isAskedFor_ && isInFront) ZVMessageTip::listError(failureText(error, fallback));
+  if (isAskedFor_ && isInFront) ZVMessageTip::listError(cloudErrorDesc(error, fallback));
 }
 
 // --- The empty view ---

@@ -780,6 +780,25 @@ TEST_F(NoteScreens, WithoutNetworkAnEditStartsFromTheLastSaveNotFromTheListsOlde
   EXPECT_EQ(inCloud(), "title: one two three");
 }
 
+/// To show it anew would lead whoever reads it back to its top.
+TEST_F(NoteScreens, AnOpenNoteIsNotLoadedAgainWhenItsOwnTextArrives) {
+  const ZelvarNotePtr listed = addNote("one");
+  open(listed);
+  world.setOnline(false);
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  tap(ui::picture("navbar_ic_back"));
+  open(listed);
+  ASSERT_EQ(page.html, "one two");
+  const auto loads = [&] { return web->calls.filter("setHTML").size(); };
+  const auto before = loads();
+  world.setOnline(true);
+  driver.wait(90);
+  EXPECT_EQ(inCloud(), "title: one two");
+  EXPECT_EQ(loads(), before);
+}
+
 TEST_F(NoteScreens, TheEditorGoesOnWithTheNewNoteWhenItsOwnWasDeletedElsewhere) {
   const ZelvarNotePtr listed = addNote("one");
   listed->setHtmlText(std::make_shared<ZelvarHtml>());

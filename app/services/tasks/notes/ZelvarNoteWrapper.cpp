@@ -96,6 +96,11 @@ ZelvarNotePtr newNote(const QString& id) {
   return note;
 }
 
+/// One may have been read while it waited to be sent.
+bool isSameSave(const ZelvarNote& a, const ZelvarNote& b) {
+  return a.saveTime() != 0 && a.saveTime() == b.saveTime();
+}
+
 ZVTaskInfoPtr saveOf(const ZelvarNotePtr& note, bool isNew) {
   const auto task = std::make_shared<ZVTaskInfo>();
   task->setFile(note);
@@ -190,8 +195,9 @@ void ZelvarNoteWrapper::fetchLaterNote(std::function<void(const ZelvarNotePtr&)>
   base::shared<ZelvarSDK>()->fetchNoteDetail(
       held->fid(), platform::onMain([self = shared_from_this(), completion](
                                         const ZelvarNotePtr& whole, const Error& error) {
+        const ZelvarNotePtr shown = self->note();
         const bool isLater = !error && self->isOfThisNote(whole) &&
-                             whole->mtime() > self->note()->mtime() &&
+                             whole->mtime() > shown->mtime() && !isSameSave(*whole, *shown) &&
                              !ZVNoteTaskManager::sharedInstance()->hasUnsentText(whole->fid());
         completion(isLater ? whole : nullptr);
       }));

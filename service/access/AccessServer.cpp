@@ -534,16 +534,14 @@ std::optional<Tickets::Holder> AccessServer::redeem(const std::string& code, con
   // Only a packet under the ticket's key proves who sent it.
   const std::string sender =
       call.head.encryptType == QelEncryptTypeB2 ? call.head.ticket : base::random().bytes(16);
-  return cloud_.useUpTicket(canonical(code), sender, holder->endMs) ? holder : std::nullopt;
+  return cloud_.useUpTicket(canonical(code), sender) ? holder : std::nullopt;
 }
 
 AccessServer::Result AccessServer::logOff(const Call& call) {
   const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
   if (call.user == 0 || !holder) return {};
   try {
-    // The clock may be wrong now, or have been wrong when the ticket was issued.
-    const int64_t latest = std::max(base::clock().wallMs(), holder->endMs);
-    cloud_.useUpTicket(holder->id, {}, latest + base::Millis(Tickets::kLongestLife).count());
+    cloud_.useUpTicket(holder->id, {});
   } catch (const std::exception& error) {  // a full disk
     base::logError("access", std::string("a login cannot be ended: ") + error.what());
     return {.code = code::kNotKept};

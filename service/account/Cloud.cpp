@@ -77,6 +77,7 @@ constexpr const char* kAccountTables = R"(
   CREATE TABLE IF NOT EXISTS report (
     id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, kind TEXT NOT NULL,
     time INTEGER NOT NULL, text BLOB NOT NULL);
+  -- Kept for ever, since no clock is always right. Earlier versions forget them at their expiry.
   CREATE TABLE IF NOT EXISTS used_ticket (
     digest BLOB PRIMARY KEY, holder BLOB NOT NULL, expiry INTEGER NOT NULL) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS answered (
@@ -394,14 +395,13 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   return answer;
 }
 
-bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder, int64_t expiryMs) {
+bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder) {
   const std::string digest = base::sha1(ticket);
   const std::string by = base::sha1(holder);
   bool isTheirs = false;
   model_->with(kNobody, [&](Account& account) {
-    run(account.database, "DELETE FROM used_ticket WHERE expiry < ?", base::clock().wallMs());
     run(account.database, "INSERT OR IGNORE INTO used_ticket VALUES (?, ?, ?)", Blob{digest},
-        Blob{by}, expiryMs);
+        Blob{by}, std::numeric_limits<int64_t>::max());
     isTheirs = number(account.database, "SELECT holder = ? FROM used_ticket WHERE digest = ?",
                       Blob{by}, Blob{digest}) != 0;
   });

@@ -100,8 +100,8 @@ class Cloud {
 
   // Signed tickets are valid until they expire, unless they are noted here.
 
-  /// Notes that the ticket is used up until it expires. False when another holder did so before.
-  bool useUpTicket(const std::string& ticket, const std::string& holder, int64_t expiryMs);
+  /// Notes that the ticket is used up. False when another holder did so before.
+  bool useUpTicket(const std::string& ticket, const std::string& holder);
   /// What the user's tickets are sealed with; nullopt for a login that was used up.
   std::optional<std::string> loginSeal(uint64_t user, const std::string& login) const;
   /// Signs the user out everywhere.

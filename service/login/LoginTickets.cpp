@@ -10,7 +10,7 @@ using namespace std::chrono_literals;
 
 constexpr std::chrono::seconds kTicketLife = 30 * 24h;
 /// Each use brings a new one, which lives as long again.
-constexpr std::chrono::seconds kPasswordTicketLife = Tickets::kLongestLife;
+constexpr std::chrono::seconds kPasswordTicketLife = std::chrono::days(365);
 constexpr auto kTicketSeconds = static_cast<uint32_t>(kTicketLife.count());
 
 /// A ticket that travels as opaque bytes, by its bit in the request's bitmap.

@@ -53,7 +53,7 @@ std::optional<Tickets::Holder> Tickets::open(TicketKind kind, std::string_view t
   if (CRYPTO_memcmp(expected.data(), bytes.data() + facts.size(), kSignatureSize) != 0) {
     return std::nullopt;
   }
-  return Holder{{user, login, *seal}, end, end < base::clock().wallMs()};
+  return Holder{{user, login, *seal}, end < base::clock().wallMs()};
 }
 
 std::string Tickets::key(std::string_view ticket) const {

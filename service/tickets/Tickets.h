@@ -47,13 +47,11 @@ class Tickets {
       std::string secret, SealOf sealOf = [](uint64_t, const std::string&) { return ""; })
       : secret_(std::move(secret)), sealOf_(std::move(sealOf)) {}
 
-  static constexpr std::chrono::seconds kLongestLife = std::chrono::days(365);
   TicketLogin begin(uint64_t user) const;
   /// Text.
   std::string issue(TicketKind kind, const TicketLogin& login, base::Millis life) const;
 
   struct Holder : TicketLogin {
-    int64_t endMs = 0;
     bool expired = false;
   };
   /// nullopt when nobody here has issued it, or its login has ended.

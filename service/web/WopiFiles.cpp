@@ -67,9 +67,9 @@ std::string WopiFiles::codeFor(const TicketLogin& login) const {
 base::HttpResponse WopiFiles::token(const base::HttpRequest& request) const {
   const std::string code = base::HttpRequest{"GET", "/?" + request.body}.query("code");
   const auto holder = tickets_.open(TicketKind::authorisation, code);
-  const bool isGranted = holder && !holder->expired &&
-                         context_.cloud.useUpTicket(base::fromHex(code).value_or(""),
-                                                    base::random().bytes(16), holder->endMs);
+  const bool isGranted =
+      holder && !holder->expired &&
+      context_.cloud.useUpTicket(base::fromHex(code).value_or(""), base::random().bytes(16));
   if (!isGranted) return {.status = 400, .body = R"({"error": "invalid_grant"})"};
   const std::string token = tickets_.issue(TicketKind::accessToken, *holder, kOfficeTokenLife);
   return json({{"access_token", QString::fromStdString(token)},

@@ -95,7 +95,7 @@ TEST_F(OfficeTest, ATokenOpensDocumentsAndNothingElseUntilTheSignOut) {
   EXPECT_TRUE(get(photo).starts_with("HTTP/1.1 404"));
 
   // As a sign-out notes it.
-  home.cloud().useUpTicket(login.id, {}, base::clock().wallMs() + 60'000);
+  home.cloud().useUpTicket(login.id, {});
   EXPECT_TRUE(get(document).starts_with("HTTP/1.1 401"));
 }
 

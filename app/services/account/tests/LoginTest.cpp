@@ -182,6 +182,17 @@ TEST_F(ChatLogin, ASignOutUnderAClockThatIsYearsBehindHoldsOnceItIsRight) {
   EXPECT_FALSE(areGood(old));
 }
 
+TEST_F(ChatLogin, ASignOutOutlastsAClockThatWasYearsAhead) {
+  phone.signIn(World::kUser);
+  const Tokens old = tokens();
+  phone.signOut();
+  pass(1min);
+  skip(3 * 365 * 24h);
+  phone.signIn(World::kUser);
+  skip(-3 * 365 * 24h);
+  EXPECT_FALSE(areGood(old));
+}
+
 TEST_F(ChatLogin, ASignOutOutlastsAnotherProgramAtThePortOfTheCloudButNotANewCloud) {
   phone.signIn(World::kUser);
   const Tokens old = tokens();

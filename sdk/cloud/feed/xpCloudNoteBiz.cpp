@@ -68,18 +68,6 @@ std::shared_ptr<const NoteItem> xpCloudNoteBiz::noteWith(const std::string& id,
   return found == notes->end() ? nullptr : *found;
 }
 
-/// A new list in which a changed copy stands in the note's place.
-NoteList xpCloudNoteBiz::withStar(const NoteList& notes, const std::string& noteId, bool star) {
-  auto changed = *notes;
-  const auto found =
-      std::ranges::find_if(changed, [&](const auto& note) { return idOf(*note) == noteId; });
-  if (found == changed.end()) return notes;
-  auto copy = std::make_shared<NoteItem>(**found);
-  copy->mutable_basic_info()->set_star(star ? 1 : 0);
-  *found = std::move(copy);
-  return cloud::makeList<NoteItem>(std::move(changed));
-}
-
 void xpCloudNoteBiz::fetchNoteList(NoteListBlock block) {
   const Login login = cloud::currentLogin();
   loadNoteList(login, [=, this, block = std::move(block)](const NoteList& notes, int code) {
@@ -192,11 +180,15 @@ void xpCloudNoteBiz::showSaved(const Login& login, uint64_t replaced, NoteItem n
                         goesOnFrom(before->basic_info().edit(), note.basic_info().edit());
     if (!isNext) return;
     if (before) keepRest(*before, note);
-    const cloud::ListChanges<NoteItem> changes{
-        .added = cloud::makeList<NoteItem>({std::make_shared<const NoteItem>(std::move(note))})};
-    cloud::fileCache().updateNotes(login, changes);
-    memory.notes = changes.applyTo(memory.notes, true, idOf);
+    put(login, memory, std::move(note));
   });
+}
+
+void xpCloudNoteBiz::put(const Login& login, Memory& memory, NoteItem note) {
+  const cloud::ListChanges<NoteItem> changes{
+      .added = cloud::makeList<NoteItem>({std::make_shared<const NoteItem>(std::move(note))})};
+  cloud::fileCache().updateNotes(login, changes);
+  memory.notes = changes.applyTo(memory.notes, true, idOf);
 }
 
 void xpCloudNoteBiz::fetchNoteDetail(const std::string& noteId,
@@ -213,7 +205,11 @@ void xpCloudNoteBiz::starNote(const std::string& noteId, bool star, cloud::Resul
   cloud::sendAndApply(kStarNote, std::move(request), std::move(block),
                       [=, this](const Login& login, const auto&) {
                         memory_.with(login, [&](Memory& memory) {
-                          if (memory.notes) memory.notes = withStar(memory.notes, noteId, star);
+                          const auto before = noteWith(noteId, memory.notes);
+                          if (!before) return;
+                          NoteItem note = *before;
+                          note.mutable_basic_info()->set_star(star ? 1 : 0);
+                          put(login, memory, std::move(note));
                         });
                       });
 }

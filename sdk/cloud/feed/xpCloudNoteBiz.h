@@ -73,8 +73,6 @@ class xpCloudNoteBiz {
   /// Null when the list has none with this id.
   static std::shared_ptr<const zelvar::NoteItem> noteWith(const std::string& id,
                                                           const cloud::NoteList& notes);
-  static cloud::NoteList withStar(const cloud::NoteList& notes, const std::string& noteId,
-                                  bool star);
 
   /// From memory, else from the cache.
   void loadNoteList(const cloud::Login& login,
@@ -86,6 +84,8 @@ class xpCloudNoteBiz {
             uint64_t replaced, cloud::ResponseBlock<Response> block, Complete complete);
   void showSaved(const cloud::Login& login, uint64_t replaced, zelvar::NoteItem note);
   void showDeleted(const cloud::Login& login, const zelvar::NoteDeleteMsgRsp& response);
+  /// Into the list in memory, and into the cache.
+  static void put(const cloud::Login& login, Memory& memory, zelvar::NoteItem note);
 
   cloud::PerLogin<Memory> memory_;
 };

@@ -176,8 +176,12 @@ TEST_F(Notes, AStarShowsInTheNextListAndNotInOldOnes) {
   fetch();
   const NoteList before = synced;
   run([] { notes().starNote("1", true, [](int) {}); });
-  fetch();
-  EXPECT_THAT(titles(early), ElementsAre("note 0", "note 1*"));
+  code = 1013;
+  for (const bool isAfterRestart : {false, true}) {
+    if (isAfterRestart) restart();
+    fetch();
+    EXPECT_THAT(titles(early), UnorderedElementsAre("note 0", "note 1*"));
+  }
   EXPECT_THAT(titles(before), ElementsAre("note 0", "note 1"));
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/facade/requests/Adapters.h"
 
@@ -164,6 +165,10 @@ ZelvarItemList ZelvarSDKBiz::Lists::addItems(ZelvarItemList& entry, const Zelvar
   const std::lock_guard lock(mutex);
   if (replace) entry.clear();
   return appendNew(entry, page, idOf);
+}
+
+ZelvarSDKBiz::Lists::~Lists() {
+  platform::Queue::global().async([files = std::move(files)] {});
 }
 
 std::shared_ptr<ZelvarSDKBiz::Lists> ZelvarSDKBiz::lists() {

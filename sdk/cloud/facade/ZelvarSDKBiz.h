@@ -43,6 +43,9 @@ class ZelvarSDKBiz {
  private:
   /// All that belongs to one sign-in. Each method locks; those that add return the whole list.
   struct Lists {
+    /// Whoever lets them go last, often the main thread, doesn't wait until 100,000 files are
+    /// freed.
+    ~Lists();
     ZelvarFileList category(int fileType);
     /// `deletedBefore` is how many files had been deleted when the request began.
     template <class Items>

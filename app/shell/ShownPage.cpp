@@ -67,7 +67,8 @@ ui::ViewController* topViewController() {
   ui::ViewController* page = lastPushedViewController();
   while (page) {
     ui::ViewController* const above = ui::presentedOver(*page);
-    if (!above || dynamic_cast<ui::Alert*>(above)) break;
+    // What a page presents while it slides out is nobody's afterwards, and outlives a sign-out.
+    if (!above || above->isBeingDismissed() || dynamic_cast<ui::Alert*>(above)) break;
     page = &ui::innermostPage(*above);
   }
   return page;

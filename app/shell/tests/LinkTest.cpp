@@ -66,6 +66,18 @@ TEST_F(Links, EveryHostOpensAtOnceWhenSignedInAndElseAfterTheSignIn) {
   }
 }
 
+TEST_F(Links, APageThatOpensWhileAnotherSlidesOutGoesWithTheSignOut) {
+  open("zelvar://search?vc_animation=2");
+  onPhone([](auto& app) {
+    ui::presentedOver(*shell::lastPushedViewController())->leave(true);
+    app.openUrl(Url("zelvar://save?vc_animation=2"));
+  });
+  EXPECT_TRUE(driver().sees("save page"));
+  phone->signOut();
+  driver().settle();
+  EXPECT_FALSE(driver().sees("save page"));
+}
+
 TEST_F(Links, PartnerSchemesAreRewritten) {
   struct Case {
     QString link;

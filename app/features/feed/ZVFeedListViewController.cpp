@@ -150,8 +150,6 @@ void ZVFeedListViewController::showLoaded() {
       takeSections();
       if (endLoad) endLoad();
     });
-    // Entries that went may have left so few that nobody would scroll for more.
-    if (!endLoad && !hasLoadFailed()) loadNextPageIfShort();
   });
 }
 

@@ -323,6 +323,10 @@ ui::CellPtr ZVCollectionViewController::footer() {
   // After a failure nothing loads until it is asked for again.
   if (hasMore_ && hasData() && !hasLoadFailed()) {
     footer->startAnimating();
+    // It also comes into sight when entries go, or when the list follows a preview. A finger and
+    // the handle ask when they let go.
+    const bool isPulled = collectionView_->isDragging() || isScrolledFast();
+    if (!isPulled) base::postToMain(weakly([this] { loadNextPageIfShort(); }));
   } else {
     footer->stopAnimating();
   }
@@ -400,7 +404,6 @@ void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error
   ui::followEnd(*collectionView_);
   // What is short now stays as it is when a new file makes it longer.
   if (!error && !hasMore_ && hasData() && collectionView_->window()) isPastTop_ = true;
-  if (!error && hasMore_) base::postToMain(weakly([this] { loadNextPageIfShort(); }));
 }
 
 /// Where its end is in sight already, nobody would scroll to ask for the next page.

@@ -31,6 +31,7 @@ class ListScreen : public ::testing::Test, public OnScreen {
 TEST_F(ListScreen, AsksForTheNextPageWhenTheFirstIsShort) {
   show({3}, [](TestScreen& screen) { screen.refreshType = kRefreshBottom; });
   EXPECT_TRUE(phone.driver.sees("加载中"));
+  EXPECT_EQ(std::exchange(screen->loads, {}), "more ");
   answer(true, true);
   EXPECT_EQ(screen->loads, "") << "not after an error";
   phone.run([&] {
@@ -50,6 +51,29 @@ TEST_F(ListScreen, AsksForTheNextPageWhenTheFirstIsShort) {
   EXPECT_FALSE(phone.driver.sees("加载中") && phone.driver.sees("第1组"));
   for (int i = 0; i < 3; ++i) phone.driver.drag({200, 600}, {200, 100});
   EXPECT_EQ(screen->loads, "more more ") << "nothing is left";
+}
+
+TEST_F(ListScreen, ItsEndLoadsTheNextPageHoweverItComesIntoSight) {
+  show({60}, [](TestScreen& screen) { screen.refreshType = kRefreshBottom; });
+  answer(true);
+  EXPECT_EQ(screen->loads, "");
+  phone.run([&] {
+    ui::CollectionView& list = *screen->collectionView();
+    list.setOffset(list.largestOffset());  // as when it follows a preview
+  });
+  phone.driver.wait(0.1);
+  EXPECT_EQ(screen->loads, "more ");
+
+  phone.run([&] { screen->show(sectionsOf({120})); });
+  answer(true);
+  EXPECT_EQ(screen->loads, "more ");
+  phone.run([&] {
+    ItemSet gone;
+    for (int item = 3; item < 120; ++item) gone.add(screen->itemAt({0, item}));
+    screen->deleteItemInSet(gone, false);
+  });
+  phone.driver.wait(0.1);
+  EXPECT_EQ(screen->loads, "more more ");
 }
 
 TEST_F(ListScreen, TheEndKeyLeadsThroughAllPages) {

@@ -199,17 +199,22 @@ void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
   deliverFromMemory(lists->category(fileType), block);
   if (!lists->join(fileType, std::move(block))) return;
   const qsizetype deleted = lists->deletedCount();
+  const auto heard = std::make_shared<size_t>(1);  // callers at the last delivery
   core().fetchFileListRecursively(
       fileType, lists->certain(fileType),
-      [=](const cloud::FileList& added, const cloud::FileList& removed, bool more, bool finished,
-          xpZelvarDataFrom source, int code) {
+      [=, this](const cloud::FileList& added, const cloud::FileList& removed, bool more,
+                bool finished, xpZelvarDataFrom source, int code) {
         const auto files = code == 0
                                ? lists->merge(fileType, added, removed, sourceOf(source), deleted)
                                : ZelvarFileList();
         if (finished && code == 0) lists->markWhole(fileType);
-        for (const FilesBlock& waiter : lists->waitersOf(fileType, finished || code != 0)) {
+        const auto waiters = lists->waitersOf(fileType, finished || code != 0);
+        const bool isAskedAnew = std::exchange(*heard, waiters.size()) < waiters.size();
+        for (const FilesBlock& waiter : waiters) {
           deliverPage(waiter, files, more, finished, source, code);
         }
+        // As in a folder: the response may be from before what a later caller has heard of.
+        if (finished && code == 0 && isAskedAnew) fetchFileListRecursively(fileType, {});
       },
       [=](const auto& ids) { lists->keepOnly(fileType, ids); });
 }

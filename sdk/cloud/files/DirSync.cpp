@@ -76,6 +76,10 @@ void xpCloudDirBiz::Sync::begin(bool anew) {
 }
 
 void xpCloudDirBiz::Sync::request(const cloud::ListPlace& place) {
+  {
+    const Lock lock(tree_.mutex_);
+    isAskedAnew = false;
+  }
   Logger() << logName() << "dirkey:" << dirkey << ",upward:" << place.upward
            << ",finished:" << false << ",local_version:" << place.version << std::endl;
   xpCloudDirNetService::sendRecv(login_, dirkey, place.version, place.upward, receiver());
@@ -164,10 +168,12 @@ void xpCloudDirBiz::Sync::finish(xpZelvarDataFrom source, int code) {
   const SyncPtr self = std::static_pointer_cast<Sync>(shared_from_this());
   Entries known;
   uint64_t epoch = 0;
+  bool goesOn = false;
   {
     const Lock lock(tree_.mutex_);
     if (!runs()) return;
     tree_.syncs_.erase(dirkey);
+    goesOn = code == 0 && isAskedAnew;
     if (code == 0) {
       tree_.memory_.endLoad(dirkey);
       known = tree_.memory_.of(dirkey);
@@ -177,6 +183,9 @@ void xpCloudDirBiz::Sync::finish(xpZelvarDataFrom source, int code) {
   // Nobody can join any more, so the sync is this chain's alone.
   call(waiting, known, epoch, true, source, code);
   if (walkGoesOn) walkGoesOn(code);
+  // The last response may be from before the change that a later caller has heard of. What comes
+  // now is told as any news.
+  if (goesOn && login_.isCurrent()) tree_.fetchDirFileList(dirkey, [](const auto&...) {});
 }
 
 void xpCloudDirBiz::Sync::call(const std::vector<ListingBlock>& blocks, const Entries& entries,

@@ -26,7 +26,8 @@ class xpCloudDirBiz::Sync final : public cloud::ListSync<cloud::DirPage> {
 
   // Guarded by the tree's mutex.
   std::vector<ListingBlock> waiting;
-  bool listed = false;  // for a caller, not only for the walk
+  bool listed = false;       // for a caller, not only for the walk
+  bool isAskedAnew = false;  // since the last request
   ResultBlock walkGoesOn;
 
  private:

@@ -67,7 +67,7 @@ void xpCloudDirBiz::fetchDirFileList(const Dirkey& dirkey, ListingBlock block) {
       SyncPtr& sync = syncs_[dirkey];
       if (!sync) started = sync = std::make_shared<Sync>(*this, login, dirkey, false);
       sync->waiting.push_back(block);
-      sync->listed = true;
+      sync->listed = sync->isAskedAnew = true;
     }
   }
   if (signedOut) {

@@ -30,7 +30,8 @@ class xpCloudDirBiz {
 
   /// Lists a directory: at once from memory, then from the cache when memory holds nothing, then
   /// after each page of changes from the service, and a last time, marked as finished. Callers that
-  /// ask for a directory while it is being synced join in.
+  /// ask for a directory while it is being synced join in, and what they may have missed follows as
+  /// news.
   void fetchDirFileList(const Dirkey& dirkey, ListingBlock block);
   /// Brings the whole tree up to date, one directory after the other, and reports each. One walk at
   /// a time; another is refused with -1.

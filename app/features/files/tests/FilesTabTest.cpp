@@ -756,6 +756,16 @@ TEST_F(ChangingFolder, WhatAnotherPhoneHasDoneIsSeenWhenTheFolderAppearsAgain) {
   EXPECT_EQ(shown(), "");
 }
 
+TEST_F(ChangingFolder, AnUploadThatEndsWhileAResponseIsOnItsWayIsSeen) {
+  world.home.access().faults().add({.value = 3000, .times = 2, .command = "2222"});
+  phone.run([&] { openFolder().beginLoadData(true); });
+  driver.wait(3.3);  // the load asks for the news, then for the rest
+  addFiles({"new.txt"}, trip);
+  phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
+  driver.wait(15);
+  EXPECT_EQ(shown(), "new.txt b.txt a.txt");
+}
+
 TEST_F(ChangingFolder, WhatAnotherPhoneDoesIsSeenWithoutLosingOnesPlace) {
   addNumbered(50, trip);
   reload();

@@ -201,6 +201,17 @@ TEST_F(PhotosTab, FollowsUploadsButNotUnderASelection) {
   EXPECT_THAT(shown(), ElementsAre("ba"));
 }
 
+TEST_F(PhotosTab, ShowsAnUploadThatEndsWhileAResponseIsOnItsWay) {
+  open();
+  world.home.access().faults().add({.value = 3000, .times = 2, .command = "26113"});
+  phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
+  driver.wait(1.5);
+  addPhoto("a", msAt("2016-05-01T09:00:00"));
+  phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
+  driver.wait(15);
+  EXPECT_THAT(shown(), ElementsAre("a"));
+}
+
 TEST_F(PhotosTab, ShowsWhatAnotherPhoneHasAddedWithoutMovingWhatIsLookedAt) {
   for (int i = 0; i < 60; ++i) addPhoto(std::to_string(i), msAt("2016-05-01T09:00:00") + i);
   open();

@@ -6,6 +6,9 @@ set(CMAKE_CXX_VISIBILITY_PRESET hidden)
 
 # One code model for libraries and programs, because they share precompiled headers.
 add_compile_options(-fPIC -pipe)
+# Programs name their sources by the path from the root: an object that the cache has from another
+# checkout would lead a debugger, or the reader of a failed test, there.
+add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 # Debug information is more than half of a build folder; packed, it is half of that.
 add_link_options(-fuse-ld=lld -Wl,--compress-debug-sections=zlib)
 

@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include "app/common/NotificationNames.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "platform/foundation/queues/Queue.h"
 
 namespace {

@@ -1,6 +1,7 @@
 // An open list shows within a minute what the user's other phone changes in the cloud.
 
 #include "app/shell/testing/RealAppTest.h"
+#include "platform/events/Application.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "samples/Photo.h"
 #include "sdk/cloud/protocol/library.pb.h"

@@ -203,7 +203,7 @@ int runPhone(int argc, char** argv) {
   web::prepare({"zelvar"});
   const PhoneApplication application(argc, argv);
   const platform::MainQueue mainQueue;
-  const FreeMemory freeMemory;
+  FreeMemory freeMemory;
   web::install();
   Phone phone(argv[1]);
   if (argc > 2) {

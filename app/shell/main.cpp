@@ -191,7 +191,7 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
 
   QTcpSocket probe;
   Queue::main().after(kCloudCheckSeconds, [&] { checkThatCloudListens(probe); });
-  const FreeMemory freeMemory;
+  FreeMemory freeMemory;
   platform::Observer observer;
   observer.observe(platform::kRelaunchRequested,
                    [](const auto&) { QApplication::exit(kRelaunch); });

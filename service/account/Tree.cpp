@@ -770,8 +770,8 @@ void Tree::handOver(const Entry& entry, const std::function<uint64_t(const Entry
   }
   std::map<std::pair<uint64_t, int64_t>, Entry> copies;  // by their owner and the folder
   const auto copyFor = [&](uint64_t user, int64_t folder) {
-    std::vector<const Entry*>
-        missing;  // no recursion: folders may lie deeper than the stack allows
+    // No recursion: folders may lie deeper than the stack allows.
+    std::vector<const Entry*> missing;
     for (int64_t id = folder; !copies.contains({user, id}); id = missing.back()->parent) {
       missing.push_back(folders.at(id));
       if (id == entry.id) break;

@@ -84,19 +84,13 @@ void ZVPreviewBaseFileViewController::showStar(const ZelvarFile& file) {
 
 void ZVPreviewBaseFileViewController::starAction() {
   const ZelvarFilePtr file = currentFile_;
-  if (!file || !ZVUIAddStarFileAction::checkNetwork()) return;
-  const bool stars = !file->isStared();
-  file->setIsStared(stars);
+  if (!file) return;
+  ZVUIAddStarFileAction::starFile({file}, !file->isStared(), weakly([this, file] {
+                                    showStar(*file);
+                                    // Perhaps only the answer is lost.
+                                    if (file == currentFile_) fetchStarState();
+                                  }));
   showStar(*file);
-  const auto showOld = weakly([this, file] {
-    showStar(*file);
-    if (file == currentFile_) fetchStarState();  // perhaps only the answer is lost
-  });
-  ZVUIAddStarFileAction::starFile({file}, stars, [=](const Error& error) {
-    if (!error) return;
-    file->setIsStared(!stars);
-    showOld();
-  });
 }
 
 // --- Deleting and moving ---

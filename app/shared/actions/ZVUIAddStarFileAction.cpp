@@ -1,6 +1,7 @@
 #include "app/shared/actions/ZVUIAddStarFileAction.h"
 
 #include "app/common/device/CloudNetworkUtils.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/actions/BatchedRun.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -43,16 +44,17 @@ bool ZVUIAddStarFileAction::checkNetwork() {
 }
 
 void ZVUIAddStarFileAction::starFile(const ZelvarFileList& files, bool starStatus,
-                                     actions::Completion completion) {
+                                     std::function<void()> takenBack) {
   if (files.isEmpty() || !checkNetwork()) return;
+  ZelvarFileList marked = files;
+  marked.removeIf([=](const ZelvarFilePtr& file) { return file->isStared() == starStatus; });
+  for (const ZelvarFilePtr& file : marked) file->setIsStared(starStatus);
   ZVMessageTip::loading();
   const auto finished = [=](const BatchedRun::Result& result) {
-    if (result.firstError) {
-      actions::showFailure(result.firstError, "收藏失败");
-    } else {
-      ZVMessageTip::success(starStatus ? "收藏成功" : "取消收藏成功");
-    }
-    if (completion) completion(result.firstError);
+    if (!result.firstError) return ZVMessageTip::success(starStatus ? "收藏成功" : "取消收藏成功");
+    actions::showFailure(result.firstError, "收藏失败");
+    for (const ZelvarFilePtr& file : marked) file->setIsStared(!starStatus);
+    if (takenBack) takenBack();
   };
   BatchedRun::start(starRequests(files, starStatus), "收藏文件失败：", finished);
 }

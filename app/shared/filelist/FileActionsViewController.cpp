@@ -119,19 +119,10 @@ void FileActionsViewController::favoriteItemAction() {
   PATCHABLE(FileActionsViewController::favoriteItemAction);
   const ZelvarFileList files = itemsOf<ZelvarFile>(selectedItems());
   if (!files.isEmpty() && !ZVUIAddStarFileAction::checkNetwork()) return;
-  const bool stars = !areAllStarred(selectedSet());
-  ZelvarFileList marked = files;
-  marked.removeIf([stars](const ZelvarFilePtr& file) { return file->isStared() == stars; });
-  for (const ZelvarFilePtr& file : marked) file->setIsStared(stars);
+  ZVUIAddStarFileAction::starFile(files, !areAllStarred(selectedSet()),
+                                  weakly([this] { reloadThumbData(); }));
   quitParentViewControllerEditMode();
   reloadThumbData();
-
-  const auto showOld = weakly([this] { reloadThumbData(); });
-  ZVUIAddStarFileAction::starFile(files, stars, [=](const platform::Error& error) {
-    if (!error) return;
-    for (const ZelvarFilePtr& file : marked) file->setIsStared(!stars);
-    showOld();
-  });
 }
 
 // --- Moving ---

@@ -14,7 +14,6 @@
 #include "app/shared/filelist/TypeListViews.h"
 #include "app/shared/picker/ZVUploadActionViewController.h"
 #include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
-#include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -78,8 +77,7 @@ void ZVFeedListViewController::viewDidLoad() {
   setTitle("最近");
   navigationItem()->setBackTitle("");
   navigationItem()->setLeftItem(ZVTaskBarButtonItemManager::instance()->taskBarButtonItem());
-  navigationItem()->setRightItem(
-      uploadBarButtonItemWithTaget(weakly([this](ui::BarItem& sender) { uploadAction(sender); })));
+  navigationItem()->setRightItem(ZVUploadActionViewController::plusItemOf(*this));
   collectionView()->setBackgroundColor(Qt::white);
   registerViews<ZVFeedListCell, ZVFeedListImageCell, ZVFeedShareCell, ZVFeedListFooterView,
                 ZVFeedListFooterSplitView>(*collectionView());
@@ -303,15 +301,6 @@ void ZVFeedListViewController::gotoFeedDetailPage(int section) {
 
 void ZVFeedListViewController::searchControllerDidShow() {
   reportTouch(kSearchShown);
-}
-
-void ZVFeedListViewController::uploadAction(ui::BarItem& sender) {
-  const auto added = [this](const ZelvarDirPtr& dir, const platform::Error& error) {
-    if (error || !dir) return;
-    routes::open(*this,
-                 route::Folder{.dirkey = dir->dirkey(), .name = dir->name(), .inFilesTab = true});
-  };
-  ZVUploadActionViewController::showFromView(*sender.view(), weakly(added));
 }
 
 // --- Menus ---

@@ -76,7 +76,6 @@ class ZVFeedListViewController final : public FileActionsViewController,
   DropDownBlocks actionBlocksAt(ui::IndexPath path);
   std::function<void()> hideAction(const ZVFeedModel& model, const ListItem& item);
   void gotoFeedDetailPage(int section);
-  void uploadAction(ui::BarItem& sender);
 
   const FeedLaunch launch_;
   const std::shared_ptr<FeedLoader> loader_ = std::make_shared<FeedLoader>(this);

@@ -5,6 +5,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/CloudStorageNum.h"
+#include "app/routes/Folder.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
 #include "app/services/account/CloudSettingManager.h"
@@ -17,6 +18,7 @@
 #include "app/shared/picker/ZVImagePickerViewController.h"
 #include "app/shared/picker/ZVUploadActionCell.h"
 #include "app/shared/views/Colors.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/drawing/ViewLines.h"
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
@@ -78,6 +80,16 @@ std::shared_ptr<Sheet> Sheet::showFromView(ui::View& anchor, Completion completi
   sheet->closeButton_->setFrame({corner.x() - kCloseSide, corner.y(), kCloseSide, kCloseSide});
   anchor.window()->add(view);
   return sheet;
+}
+
+std::shared_ptr<ui::BarItem> Sheet::plusItemOf(ui::ViewController& tab) {
+  const auto made = tab.weakly([&tab](const ZelvarDirPtr& dir, const platform::Error& error) {
+    if (error || !dir) return;
+    routes::open(tab,
+                 route::Folder{.dirkey = dir->dirkey(), .name = dir->name(), .inFilesTab = true});
+  });
+  return uploadBarButtonItemWithTaget(
+      [made](ui::BarItem& plus) { showFromView(*plus.view(), made); });
 }
 
 void Sheet::viewDidLoad() {

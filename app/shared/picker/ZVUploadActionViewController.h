@@ -4,6 +4,7 @@
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/lists/CollectionView.h"
 #include "platform/ui/pages/Keys.h"
+#include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/pages/ViewController.h"
 
 namespace ui {
@@ -26,6 +27,8 @@ class ZVUploadActionViewController final : public ui::ViewController,
   /// A close button takes the place of the anchor, which is on screen.
   static std::shared_ptr<ZVUploadActionViewController> showFromView(ui::View& anchor,
                                                                     Completion completion = {});
+  /// The plus button of a main tab. A folder that is made with it opens in the Files tab.
+  static std::shared_ptr<ui::BarItem> plusItemOf(ui::ViewController& tab);
 
   /// Where uploads and a new folder go; the user's root when none is set.
   void setCurrentDir(ZelvarDirPtr dir) { currentDir_ = std::move(dir); }

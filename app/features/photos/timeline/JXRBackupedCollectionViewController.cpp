@@ -5,8 +5,6 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/items/PlaceCache.h"
 #include "app/features/photos/timeline/PhotoDays.h"
-#include "app/routes/Folder.h"
-#include "app/routes/Routes.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
@@ -14,7 +12,6 @@
 #include "app/shared/picker/ZVUploadActionViewController.h"
 #include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
 #include "app/shared/views/Colors.h"
-#include "app/shared/views/bars/ZVToolBarItems.h"
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -58,8 +55,7 @@ void Timeline::viewDidLoad() {
   setTitle("照片");
   PhotoGridViewController::viewDidLoad();
   taskItem_ = ZVTaskBarButtonItemManager::instance()->taskBarButtonItem();
-  plusItem_ =
-      uploadBarButtonItemWithTaget(weakly([this](ui::BarItem& plus) { showAddSheet(plus); }));
+  plusItem_ = ZVUploadActionViewController::plusItemOf(*this);
   setupNormalNavigationItem();
   addBackupBar();
 }
@@ -71,15 +67,6 @@ void Timeline::setupNormalNavigationItem() {
 
 void Timeline::setupEditNavigationItem() {
   navigationItem()->setRightItem(defaultEditButtonItem());
-}
-
-void Timeline::showAddSheet(ui::BarItem& plus) {
-  const auto added = [this](const ZelvarDirPtr& dir, const platform::Error& error) {
-    if (error || !dir) return;
-    routes::open(*this,
-                 route::Folder{.dirkey = dir->dirkey(), .name = dir->name(), .inFilesTab = true});
-  };
-  ZVUploadActionViewController::showFromView(*plus.view(), weakly(added));
 }
 
 ZVEmptyView::Ptr Timeline::makeEmptyView() {

@@ -35,7 +35,6 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
   void contentDidChange() override;
   void setupNormalNavigationItem() override;
   void setupEditNavigationItem() override;
-  void showAddSheet(ui::BarItem& plus);
   ZVEmptyView::Ptr makeEmptyView() override;
 
   std::shared_ptr<ui::BarItem> taskItem_;

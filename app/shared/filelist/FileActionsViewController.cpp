@@ -81,25 +81,24 @@ void FileActionsViewController::deleteItemAction() {
 
 void FileActionsViewController::moreItemAction() {
   PATCHABLE(FileActionsViewController::moreItemAction);
-  const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
-  const int rename =
-      sheet->addButton("重命名", ui::AlertButton::normal, weakly([this] { renameItemAction(); }));
-  sheet->setButtonEnabled(rename, selectedSet().size() == 1);
-  sheet->addCancel("取消");
-  sheet->show(this);
+  showMoreSheet({{kRenameTitle, [this] { renameItemAction(); }}});
 }
 
 void FileActionsViewController::showOrganizeSheet() {
-  using ui::AlertButton;
+  showMoreSheet({{"移动", [this] { moveItemAction(); }},
+                 {kRenameTitle, [this] { renameItemAction(); }},
+                 {"共享给好友", [this] {
+                    shareDirAction();
+                    quitParentViewControllerEditMode();
+                  }}});
+}
+
+void FileActionsViewController::showMoreSheet(const SheetEntries& entries) {
   const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
-  sheet->addButton("移动", AlertButton::normal, weakly([this] { moveItemAction(); }));
-  const int rename =
-      sheet->addButton("重命名", AlertButton::normal, weakly([this] { renameItemAction(); }));
-  sheet->setButtonEnabled(rename, selectedSet().size() == 1);
-  sheet->addButton("共享给好友", AlertButton::normal, weakly([this] {
-                     shareDirAction();
-                     quitParentViewControllerEditMode();
-                   }));
+  for (const auto& [title, action] : entries) {
+    const int button = sheet->addButton(title, ui::AlertButton::normal, weakly(action));
+    if (title == kRenameTitle) sheet->setButtonEnabled(button, selectedSet().size() == 1);
+  }
   sheet->addCancel("取消");
   sheet->show(this);
 }

@@ -39,7 +39,11 @@ class FileActionsViewController : public ZVBaseViewController,
   /// The two halves of a row's menu, for items that have no row.
   DropDownBlocks fileActionBlocks();
   void showDropDownMenu(const ListItem& item, DropDownBlocks blocks);
-  /// The more sheet of lists whose items can be moved: move, rename, share with friends.
+  using SheetEntries = std::vector<std::pair<QString, std::function<void()>>>;
+  /// Only a single item can be renamed.
+  static constexpr const char* kRenameTitle = "重命名";
+  void showMoreSheet(const SheetEntries& entries);
+  /// That of lists whose items can be moved: move, rename, share with friends.
   void showOrganizeSheet();
 
   // The folder chooser of a move

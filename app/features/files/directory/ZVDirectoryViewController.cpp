@@ -219,10 +219,6 @@ ZVDirectoryViewController::actionBlocksForDropDownWithCell(ZVBaseListCollectionV
   return blocks;
 }
 
-void ZVDirectoryViewController::moreItemAction() {
-  showOrganizeSheet();
-}
-
 void ZVDirectoryViewController::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                                                  const ZelvarDirPtr& dir) {
   const ZelvarItemList items = selectedItems();

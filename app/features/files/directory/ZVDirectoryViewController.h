@@ -22,7 +22,7 @@ class ZVDirectoryViewController : public BrowserListViewController,
 
   void beginLoadData(bool refresh) override;
   void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
-  void moreItemAction() override;
+  void moreItemAction() override { showOrganizeSheet(); }
   void viewDidLoad() override;
   void viewWillDisappear(bool animated) override;
 

@@ -12,7 +12,6 @@
 #include "app/shared/screens/list/GridZoom.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ZVSlider.h"
-#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Theme.h"
@@ -173,17 +172,10 @@ void PhotoGridViewController::makeToolBarItems() {
 }
 
 void PhotoGridViewController::moreItemAction() {
-  using Grid = PhotoGridViewController;
-  const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
-  const auto add = [&](const QString& title, void (Grid::*action)()) {
-    return sheet->addButton(title, ui::AlertButton::normal, weakly(std::bind_front(action, this)));
-  };
-  add("修改地点", &Grid::editPlaceAction);
-  add("移动", &Grid::moveItemAction);
-  sheet->setButtonEnabled(add("重命名", &Grid::renameItemAction), selectedSet().size() == 1);
-  add("共享给好友", &Grid::shareDirAction);
-  sheet->addCancel("取消");
-  sheet->show(this);
+  showMoreSheet({{"修改地点", [this] { editPlaceAction(); }},
+                 {"移动", [this] { moveItemAction(); }},
+                 {kRenameTitle, [this] { renameItemAction(); }},
+                 {"共享给好友", [this] { shareDirAction(); }}});
 }
 
 void PhotoGridViewController::editPlaceAction() {

@@ -68,10 +68,7 @@ ZVTaskTableViewCell::ZVTaskTableViewCell()
     observer_.observe(name, [this](const platform::Notification& note) { taskChanged(note); });
   }
   // What waits says whether it is for the network.
-  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
-    if (task_) show(transfers::rowOf(*task_));
-    updateTaskDetail();
-  });
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) { updateTaskDetail(); });
 }
 
 void ZVTaskTableViewCell::setCurrentCellItem(const ZVTaskInfoPtr& task) {
@@ -114,7 +111,9 @@ void ZVTaskTableViewCell::showFilteredPhotos(const transfers::FilteredCounts& co
 }
 
 void ZVTaskTableViewCell::updateTaskDetail() {
+  if (task_) show(transfers::rowOf(*task_));
   if (backupAssetItem_) show(transfers::rowOf(*backupAssetItem_));
+  if (showsBackup_) show(transfers::backupSummaryRow());
 }
 
 /// The texts tell the progress.
@@ -169,12 +168,7 @@ void ZVTaskTableViewCell::show(const RowContent& row) {
   ring_->setProgress(row.progress.value_or(0));
   setNeedsLayout();
   calls_.cancel("look again");
-  if (row.progress) calls_.later("look again", kLookAgainSeconds, [this] { lookAgain(); });
-}
-
-void ZVTaskTableViewCell::lookAgain() {
-  if (task_) show(transfers::rowOf(*task_));
-  if (showsBackup_) show(transfers::backupSummaryRow());
+  if (row.progress) calls_.later("look again", kLookAgainSeconds, [this] { updateTaskDetail(); });
 }
 
 void ZVTaskTableViewCell::layout() {

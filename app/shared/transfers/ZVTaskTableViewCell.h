@@ -22,7 +22,7 @@ class ZVTaskTableViewCell final : public ui::TableCell {
   void setBackupAssetItem(const ZVBackupAssetItemPtr& item, const ListItem& shown);
   void showBackupSummary();
   void showFilteredPhotos(const transfers::FilteredCounts& counts);
-  /// For a backup item, whose progress nobody announces.
+  /// What it says changes with the time and the network. Nobody announces a backup item's progress.
   void updateTaskDetail();
 
   /// The state button was tapped.
@@ -36,7 +36,6 @@ class ZVTaskTableViewCell final : public ui::TableCell {
   void show(const transfers::RowContent& row);
   void updateIconImage(const ZVTaskInfo& task);
   void taskChanged(const platform::Notification& notification);
-  void lookAgain();
 
   const std::shared_ptr<TZImageView> headImageView_;
   const std::shared_ptr<ui::ImageView> prefixIcon_;

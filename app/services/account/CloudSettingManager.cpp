@@ -2,7 +2,6 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/LastLogin.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "base/Process.h"
@@ -18,32 +17,6 @@ namespace {
 
 using Defaults = CloudUserDefaultsUtils;
 using platform::Keychain;
-
-constexpr const char* kScreenLock = "USER_DEFAULTS_SCREEN_LOCK";
-constexpr const char* kAssetType = "_BackupAT_";
-constexpr const char* kAllNetworks = "_AutoBackupAllNet_";
-constexpr const char* kCompressVideo = "_BackupCompressVideo_";
-constexpr const char* kIntelligentFilter = "_IntelligentFilter_";
-constexpr const char* kLowBattery = "_BackupLBE_";
-constexpr const char* kNoIdFilter = "ZV_IOS_FILE_UPLOAD_ID_AND_SIZE_KESTO";
-constexpr const char* kHasAssetIds = "__kRequestCloudAssetIdSuccess__KESTO";
-constexpr const char* kHasAssetSizes = "__kRequestCloudAssetIdAndSizeSuccess__KESTO";
-constexpr const char* kBinOrder = "LastRecyclebinViewOrder_v3";
-constexpr const char* kAddressBookDate = "LastAddressBookBackupDate_v3";
-constexpr const char* kDailyLimit = "__MaxUploadFlowSizePreDay";
-constexpr const char* kUploadedToday = "__UploadedFlowSizeToday";
-constexpr const char* kHasFetchedShares = "notFirstFetchShareList";
-constexpr const char* kAllowedNetwork = "allowedTransferNetwork";
-
-void setBackupSetting(const QVariant& value, const QString& key) {
-  Defaults::setUserObject(value, key);
-  platform::NotificationCenter::shared()->postLater(ZVAlbumBackupSettingDidChangedNotification);
-}
-
-std::optional<int64_t> storedNumber(const QString& key) {
-  const QVariant value = Defaults::objectForUserKey(key);
-  return value.isValid() ? std::optional<int64_t>(value.toLongLong()) : std::nullopt;
-}
 
 /// The places of the lock's counts in their file, one digit each. It is overwritten in place, which
 /// a full disk takes: if the counts stood still there, each restart would give new tries, and a
@@ -199,15 +172,21 @@ bool CloudSettingManager::setScreenLockLimitReached(bool reached) {
   return setLockCount(kLimitReached, reached ? 1 : 0);
 }
 
-// ---- Photo backup.
+// ---- The settings.
+
+void CloudSettingManager::setBackupSetting(const QVariant& value, const QString& key) {
+  Defaults::setUserObject(value, key);
+  platform::NotificationCenter::shared()->postLater(ZVAlbumBackupSettingDidChangedNotification);
+}
+
+std::optional<int64_t> CloudSettingManager::storedNumber(const QString& key) {
+  const QVariant value = Defaults::objectForUserKey(key);
+  return value.isValid() ? std::optional<int64_t>(value.toLongLong()) : std::nullopt;
+}
 
 int64_t CloudSettingManager::backupAssetType() const {
   PATCHABLE(CloudSettingManager::backupAssetType);
   return Defaults::integerForUserKey(kAssetType);
-}
-
-void CloudSettingManager::setBackupAssetType(int64_t type) {
-  setBackupSetting(qlonglong{type}, kAssetType);
 }
 
 bool CloudSettingManager::autoBackupAllNet() const {
@@ -215,17 +194,9 @@ bool CloudSettingManager::autoBackupAllNet() const {
   return Defaults::boolForUserKey(kAllNetworks);
 }
 
-void CloudSettingManager::setAutoBackupAllNet(bool on) {
-  setBackupSetting(on, kAllNetworks);
-}
-
 bool CloudSettingManager::compressVideoBackup() const {
   PATCHABLE(CloudSettingManager::compressVideoBackup);
   return Defaults::boolForUserKey(kCompressVideo);
-}
-
-void CloudSettingManager::setCompressVideoBackup(bool on) {
-  setBackupSetting(on, kCompressVideo);
 }
 
 bool CloudSettingManager::intelligentFilter() const {
@@ -233,83 +204,9 @@ bool CloudSettingManager::intelligentFilter() const {
   return Defaults::boolForUserKey(kIntelligentFilter);
 }
 
-void CloudSettingManager::setIntelligentFilter(bool on) {
-  setBackupSetting(on, kIntelligentFilter);
-}
-
 bool CloudSettingManager::backupEnableWhenLowBattery() const {
   PATCHABLE(CloudSettingManager::backupEnableWhenLowBattery);
   return Defaults::boolForUserKey(kLowBattery);
-}
-
-void CloudSettingManager::setBackupEnableWhenLowBattery(bool on) {
-  setBackupSetting(on, kLowBattery);
-}
-
-bool CloudSettingManager::NotUseIdFilter() const {
-  return Defaults::boolForUserKey(kNoIdFilter);
-}
-
-void CloudSettingManager::setNotUseIdFilter(bool on) {
-  Defaults::setUserBool(on, kNoIdFilter);
-}
-
-bool CloudSettingManager::requestCloudAssetIdSuccess() const {
-  return Defaults::boolForUserKey(kHasAssetIds);
-}
-
-void CloudSettingManager::setRequestCloudAssetIdSuccess(bool success) {
-  Defaults::setUserBool(success, kHasAssetIds);
-}
-
-bool CloudSettingManager::requestCloudAssetIdAndSizeSuccess() const {
-  return Defaults::boolForUserKey(kHasAssetSizes);
-}
-
-void CloudSettingManager::setRequestCloudAssetIdAndSizeSuccess(bool success) {
-  Defaults::setUserBool(success, kHasAssetSizes);
-}
-
-// ---- Others.
-
-int64_t CloudSettingManager::lastRecyclebinViewOrder() const {
-  return Defaults::integerForUserKey(kBinOrder);
-}
-
-void CloudSettingManager::setLastRecyclebinViewOrder(int64_t order) {
-  Defaults::setUserInteger(order, kBinOrder);
-}
-
-QVariant CloudSettingManager::addressBookLastBackupDate() const {
-  return Defaults::objectForKey(kAddressBookDate);
-}
-
-void CloudSettingManager::setAddressBookLastBackupDate(const QVariant& date) {
-  Defaults::setObject(date, kAddressBookDate);
-}
-
-std::optional<int64_t> CloudSettingManager::maxUploadFlowSizePreDay() const {
-  return storedNumber(kDailyLimit);
-}
-
-void CloudSettingManager::setMaxUploadFlowSizePreDay(int64_t bytes) {
-  Defaults::setUserInteger(bytes, kDailyLimit);
-}
-
-std::optional<int64_t> CloudSettingManager::uploadedFlowSizeToday() const {
-  return storedNumber(kUploadedToday);
-}
-
-void CloudSettingManager::setUploadedFlowSizeToday(int64_t bytes) {
-  Defaults::setUserInteger(bytes, kUploadedToday);
-}
-
-bool CloudSettingManager::notFirstFetchShareList() const {
-  return Defaults::objectForUserKey(kHasFetchedShares).isValid();
-}
-
-void CloudSettingManager::setNotFirstFetchShareList(bool value) {
-  Defaults::setUserBool(value, kHasFetchedShares);
 }
 
 uint64_t CloudSettingManager::userAllowedUploadNetwork() {

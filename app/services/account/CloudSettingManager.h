@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/NotificationCenter.h"
 
@@ -42,41 +43,49 @@ class CloudSettingManager final : public ZVServiceProtocol,
 
   /// 0 is no automatic backup.
   int64_t backupAssetType() const;
-  void setBackupAssetType(int64_t type);
+  void setBackupAssetType(int64_t type) { setBackupSetting(qlonglong{type}, kAssetType); }
   bool isAutoBackup() const { return backupAssetType() != 0; }
   bool autoBackupAllNet() const;
-  void setAutoBackupAllNet(bool on);
+  void setAutoBackupAllNet(bool on) { setBackupSetting(on, kAllNetworks); }
   bool compressVideoBackup() const;
-  void setCompressVideoBackup(bool on);
+  void setCompressVideoBackup(bool on) { setBackupSetting(on, kCompressVideo); }
   bool intelligentFilter() const;
-  void setIntelligentFilter(bool on);
+  void setIntelligentFilter(bool on) { setBackupSetting(on, kIntelligentFilter); }
   bool backupEnableWhenLowBattery() const;
-  void setBackupEnableWhenLowBattery(bool on);
+  void setBackupEnableWhenLowBattery(bool on) { setBackupSetting(on, kLowBattery); }
 
   // ---- What the backup filter has learned.
 
-  bool NotUseIdFilter() const;
-  void setNotUseIdFilter(bool on);
-  bool requestCloudAssetIdSuccess() const;
-  void setRequestCloudAssetIdSuccess(bool success);
-  bool requestCloudAssetIdAndSizeSuccess() const;
-  void setRequestCloudAssetIdAndSizeSuccess(bool success);
+  bool NotUseIdFilter() const { return Defaults::boolForUserKey(kNoIdFilter); }
+  void setNotUseIdFilter(bool on) { Defaults::setUserBool(on, kNoIdFilter); }
+  bool requestCloudAssetIdSuccess() const { return Defaults::boolForUserKey(kHasAssetIds); }
+  void setRequestCloudAssetIdSuccess(bool success) { Defaults::setUserBool(success, kHasAssetIds); }
+  bool requestCloudAssetIdAndSizeSuccess() const {
+    return Defaults::boolForUserKey(kHasAssetSizes);
+  }
+  void setRequestCloudAssetIdAndSizeSuccess(bool success) {
+    Defaults::setUserBool(success, kHasAssetSizes);
+  }
 
   // ---- Others.
 
-  int64_t lastRecyclebinViewOrder() const;
-  void setLastRecyclebinViewOrder(int64_t order);
+  int64_t lastRecyclebinViewOrder() const { return Defaults::integerForUserKey(kBinOrder); }
+  void setLastRecyclebinViewOrder(int64_t order) { Defaults::setUserInteger(order, kBinOrder); }
   /// One for all users.
-  QVariant addressBookLastBackupDate() const;
-  void setAddressBookLastBackupDate(const QVariant& date);
+  QVariant addressBookLastBackupDate() const { return Defaults::objectForKey(kAddressBookDate); }
+  void setAddressBookLastBackupDate(const QVariant& date) {
+    Defaults::setObject(date, kAddressBookDate);
+  }
   /// Bytes; nullopt until the service has told.
-  std::optional<int64_t> maxUploadFlowSizePreDay() const;
-  void setMaxUploadFlowSizePreDay(int64_t bytes);
-  std::optional<int64_t> uploadedFlowSizeToday() const;
-  void setUploadedFlowSizeToday(int64_t bytes);
+  std::optional<int64_t> maxUploadFlowSizePreDay() const { return storedNumber(kDailyLimit); }
+  void setMaxUploadFlowSizePreDay(int64_t bytes) { Defaults::setUserInteger(bytes, kDailyLimit); }
+  std::optional<int64_t> uploadedFlowSizeToday() const { return storedNumber(kUploadedToday); }
+  void setUploadedFlowSizeToday(int64_t bytes) { Defaults::setUserInteger(bytes, kUploadedToday); }
   /// True once the setter has been called, with whatever value.
-  bool notFirstFetchShareList() const;
-  void setNotFirstFetchShareList(bool value);
+  bool notFirstFetchShareList() const {
+    return Defaults::objectForUserKey(kHasFetchedShares).isValid();
+  }
+  void setNotFirstFetchShareList(bool value) { Defaults::setUserBool(value, kHasFetchedShares); }
   /// 0 any network, 1 Wi-Fi only. The stored value is read only after a reload was asked for. The
   /// app itself goes by autoBackupAllNet().
   uint64_t userAllowedUploadNetwork();
@@ -101,6 +110,26 @@ class CloudSettingManager final : public ZVServiceProtocol,
                                const QString& batchId = {}, const QString& attachInfo = {});
 
  private:
+  using Defaults = CloudUserDefaultsUtils;
+
+  static constexpr const char* kScreenLock = "USER_DEFAULTS_SCREEN_LOCK";
+  static constexpr const char* kAssetType = "_BackupAT_";
+  static constexpr const char* kAllNetworks = "_AutoBackupAllNet_";
+  static constexpr const char* kCompressVideo = "_BackupCompressVideo_";
+  static constexpr const char* kIntelligentFilter = "_IntelligentFilter_";
+  static constexpr const char* kLowBattery = "_BackupLBE_";
+  static constexpr const char* kNoIdFilter = "ZV_IOS_FILE_UPLOAD_ID_AND_SIZE_KESTO";
+  static constexpr const char* kHasAssetIds = "__kRequestCloudAssetIdSuccess__KESTO";
+  static constexpr const char* kHasAssetSizes = "__kRequestCloudAssetIdAndSizeSuccess__KESTO";
+  static constexpr const char* kBinOrder = "LastRecyclebinViewOrder_v3";
+  static constexpr const char* kAddressBookDate = "LastAddressBookBackupDate_v3";
+  static constexpr const char* kDailyLimit = "__MaxUploadFlowSizePreDay";
+  static constexpr const char* kUploadedToday = "__UploadedFlowSizeToday";
+  static constexpr const char* kHasFetchedShares = "notFirstFetchShareList";
+  static constexpr const char* kAllowedNetwork = "allowedTransferNetwork";
+
+  static void setBackupSetting(const QVariant& value, const QString& key);
+  static std::optional<int64_t> storedNumber(const QString& key);
   void removeScreenLock();
 
   std::atomic<int64_t> offlineFileSize_ = -1;

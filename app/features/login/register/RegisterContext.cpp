@@ -37,35 +37,6 @@ QString RegisterContext::errorMessageWithCode(int code) {
   return texts.value(code, "网络断开，请检查网络后重试");
 }
 
-void RegisterContext::regCheck_secc(bool) {
-  if (const auto page = delegate.lock()) page->regCheck_secc();
-}
-
-void RegisterContext::regReqSmsCode_secc(const QString&) {
-  if (const auto page = delegate.lock()) page->regReqSmsCode_secc();
-}
-
-void RegisterContext::regReqSmsCode_needUpSms(const QString&, const QString&) {
-  if (const auto page = delegate.lock()) page->regReqSmsCode_needUpSms();
-}
-
-void RegisterContext::regReqSmsCode_nextResentTime(uint16_t seconds, uint16_t) {
-  if (const auto page = delegate.lock()) page->regReqSmsCode_nextResentTime(seconds);
-}
-
-void RegisterContext::regCheckSmsCode_secc() {
-  if (const auto page = delegate.lock()) page->regCheckSmsCode_secc();
-}
-
-void RegisterContext::regGetAcctount_secc(const QString&, const QString& kxAccount,
-                                          const QString& password) {
-  if (const auto page = delegate.lock()) page->regGetAcctount_secc(kxAccount, password);
-}
-
-void RegisterContext::regFailed(int code, const QString& msg) {
-  if (const auto page = delegate.lock()) page->regFailed(code, msg);
-}
-
 void RegisterContext::regReqFailed_jumpUrl(const QString& url, const QString& msg) {
   platform::logError(kModuleRegister, QStringLiteral("注册失败|url=%1, error=%2").arg(url, msg));
   if (!url.isEmpty()) {

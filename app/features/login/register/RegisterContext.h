@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <source_location>
 
@@ -40,21 +41,33 @@ class RegisterContext final : public QelRegisterCallBackProtocol,
   /// The user's text for the result of a request that was not sent.
   static QString errorMessageWithCode(int code);
 
-  void regCheck_secc(bool) override;
+  void regCheck_secc(bool) override { tell(&Page::regCheck_secc); }
   void regCheck_accountFailed(bool, const QString& msg) override { regFailed(kRefused, msg); }
-  void regReqSmsCode_secc(const QString&) override;
-  void regReqSmsCode_needUpSms(const QString&, const QString&) override;
-  void regReqSmsCode_nextResentTime(uint16_t seconds, uint16_t) override;
-  void regCheckSmsCode_secc() override;
+  void regReqSmsCode_secc(const QString&) override { tell(&Page::regReqSmsCode_secc); }
+  void regReqSmsCode_needUpSms(const QString&, const QString&) override {
+    tell(&Page::regReqSmsCode_needUpSms);
+  }
+  void regReqSmsCode_nextResentTime(uint16_t seconds, uint16_t) override {
+    tell(&Page::regReqSmsCode_nextResentTime, seconds);
+  }
+  void regCheckSmsCode_secc() override { tell(&Page::regCheckSmsCode_secc); }
   void regCheckSmsCode_codeFailed(const QString& msg) override { regFailed(kRefused, msg); }
   void regGetAcctount_secc(const QString&, const QString& kxAccount,
-                           const QString& password) override;
+                           const QString& password) override {
+    tell(&Page::regGetAcctount_secc, kxAccount, password);
+  }
   void regGetAcctount_pwdFailed(const QString& msg) override { regFailed(kRefused, msg); }
   void regReqFailed_jumpUrl(const QString& url, const QString& msg) override;
-  void regFailed(int code, const QString& msg) override;
+  void regFailed(int code, const QString& msg) override { tell(&Page::regFailed, code, msg); }
 
  private:
+  using Page = RegisterContextDelegate;
   static constexpr int kRefused = -1;
+
+  template <class Event, class... Arguments>
+  void tell(Event event, const Arguments&... arguments) {
+    if (const auto page = delegate.lock()) std::invoke(event, *page, arguments...);
+  }
 
   std::optional<NewQelRegisterSdk> qelSdk_;
 };

@@ -76,26 +76,6 @@ AssetPtr ZVAssetInfo::heldAsset() const {
   return asset_ ? asset_ : empty;
 }
 
-ZVAssetInfo::Type ZVAssetInfo::type() const {
-  return heldAsset()->mediaType;
-}
-
-QDateTime ZVAssetInfo::createDate() const {
-  return heldAsset()->creationDate;
-}
-
-QDateTime ZVAssetInfo::modificationDate() const {
-  return heldAsset()->modificationDate;
-}
-
-std::optional<platform::media::Location> ZVAssetInfo::location() const {
-  return heldAsset()->location;
-}
-
-double ZVAssetInfo::videoDuration() const {
-  return heldAsset()->duration;
-}
-
 bool ZVAssetInfo::isScreenshot() const {
   return type() == Type::image && heldAsset()->mediaSubtypes == Asset::kSubtypeScreenshot;
 }
@@ -192,22 +172,6 @@ bool ZVAssetInfo::setSha(const QByteArray& sha, const QString& contentID) {
   if (currentContentID() != contentID) return false;
   sha_ = sha;
   return true;
-}
-
-ui::Image ZVAssetInfo::thumbnail() const {
-  return image(sizeWithZVThubmType(ZVThubmType::small), true);
-}
-
-ui::Image ZVAssetInfo::thumbnail256() const {
-  return image(sizeWithZVThubmType(ZVThubmType::middle), true);
-}
-
-ui::Image ZVAssetInfo::fullScreenImage() const {
-  return image(sizeWithZVThubmType(ZVThubmType::screen), true);
-}
-
-ui::Image ZVAssetInfo::fullResolutionImage() const {
-  return image({}, false);
 }
 
 ui::Image ZVAssetInfo::image(QSize pixels, bool fill) const {

@@ -40,12 +40,12 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
   platform::photos::AssetPtr phasset() const;
 
   // What the asset tells; empty for a record whose asset nobody has looked up.
-  Type type() const;
+  Type type() const { return heldAsset()->mediaType; }
   QDateTime takenDate() const { return createDate(); }
-  QDateTime createDate() const;
-  QDateTime modificationDate() const;
-  std::optional<platform::media::Location> location() const;
-  double videoDuration() const;
+  QDateTime createDate() const { return heldAsset()->creationDate; }
+  QDateTime modificationDate() const { return heldAsset()->modificationDate; }
+  std::optional<platform::media::Location> location() const { return heldAsset()->location; }
+  double videoDuration() const { return heldAsset()->duration; }
   bool isScreenshot() const;
 
   QString filename() const;
@@ -69,10 +69,12 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
   bool calculateSha();
 
   // Decoded on the caller's thread, never kept.
-  ui::Image thumbnail() const;
-  ui::Image thumbnail256() const;
-  ui::Image fullScreenImage() const;
-  ui::Image fullResolutionImage() const;
+  ui::Image thumbnail() const { return image(sizeWithZVThubmType(ZVThubmType::small), true); }
+  ui::Image thumbnail256() const { return image(sizeWithZVThubmType(ZVThubmType::middle), true); }
+  ui::Image fullScreenImage() const {
+    return image(sizeWithZVThubmType(ZVThubmType::screen), true);
+  }
+  ui::Image fullResolutionImage() const { return image({}, false); }
   /// The picture file's bytes; null on failure.
   QByteArray rawData() const;
   // Answered once, on any thread, unless cancelled before the decoding begins.

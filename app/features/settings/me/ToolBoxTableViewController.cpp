@@ -68,9 +68,14 @@ void ToolBoxTableViewController::viewDidLoad() {
   tableView().setRowHeight(kToolRowHeight);
   tableView().setHeaderView(accountCellView_);
   setUpActivityButton();
+  // After a first sign-in the configuration may come later than this tab, whatever is shown then.
+  configObserver_.observe(kZVCloudConfigDidChangeNotification, [this](const auto&) {
+    setUpTableViewData();
+    tableView().reload();
+  });
 }
 
-/// Nothing is observed while the tab is hidden, so all is read anew.
+/// Nothing else is observed while the tab is hidden, so all is read anew.
 void ToolBoxTableViewController::viewWillAppear(bool) {
   platform::logDebug(kModuleUI, "viewWillAppear");
   tableView().reload();
@@ -104,11 +109,6 @@ void ToolBoxTableViewController::observeNotification() {
   });
   observe(kUserDefaultsActivityRedDotKey, [this](const auto&) {
     redDotView_->setHidden(!Defaults::boolForUserKey(kUserDefaultsActivityRedDotKey));
-  });
-  // After a first sign-in the configuration may come later than this tab.
-  observe(kZVCloudConfigDidChangeNotification, [this](const auto&) {
-    setUpTableViewData();
-    tableView().reload();
   });
 }
 

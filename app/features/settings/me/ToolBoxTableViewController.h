@@ -54,5 +54,6 @@ class ToolBoxTableViewController final : public TablePage {
   std::shared_ptr<ui::ImageView> redDotView_;
   int64_t recycleBinOverdueNum_ = 0;
   bool isStWebRefreshed_ = false;
-  platform::Observer observer_{this};
+  platform::Observer observer_{this};  // while the tab is shown
+  platform::Observer configObserver_{this};
 };

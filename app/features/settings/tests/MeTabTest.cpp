@@ -92,6 +92,18 @@ TEST_F(MeTab, TheBannerOpensTheEntryThatItShows) {
   EXPECT_FALSE(driver.sees("活动详情") || driver.sees("分享链接"));
 }
 
+TEST_F(MeTab, ShowsWhatTheServiceOffersAlsoWhenItIsToldBehindAnotherPage) {
+  rest();  // until the configuration of the sign-in has come
+  phone.run([] { Defaults::setObject("m||", kAdvertiseInfo); });
+  open();
+  EXPECT_FALSE(driver.sees("分享链接"));
+  tap("设置");
+  phone.run([] { ZVConfigManager::sharedInstance()->willLogin(); });
+  rest();
+  back();
+  EXPECT_TRUE(driver.sees("分享链接"));
+}
+
 TEST_F(MeTab, TheContactsAppOpensOnlyAfterItsGuide) {
   open({"通讯录"});
   EXPECT_THAT(lastLoad(), EndsWith("/?from=3040&app_install=0"));

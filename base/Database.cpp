@@ -63,13 +63,17 @@ void Database::transaction(const std::function<void()>& work) {
   guard.commit();
 }
 
-void Database::interrupt(const std::function<void()>& meanwhile) {
-  resetStatements();
-  execute("COMMIT");
-  inTransaction_ = false;
-  meanwhile();
-  execute("BEGIN IMMEDIATE");
+void Database::beginSnapshot() {
+  statement("BEGIN").exec();
   inTransaction_ = true;
+  // SQLite takes the snapshot with the first row.
+  statement("SELECT count(*) FROM sqlite_schema WHERE rowid = 1").executeStep();
+}
+
+void Database::endSnapshot() {
+  inTransaction_ = false;
+  resetStatements();
+  statement("COMMIT").exec();
 }
 
 /// A statement left in the middle of its rows would keep its snapshot, also after a rollback.

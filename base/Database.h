@@ -26,9 +26,9 @@ class Database {
   /// Everything that the work writes, or nothing of it when it throws; the exception goes on.
   /// Inside another transaction it simply takes part.
   void transaction(const std::function<void()>& work);
-  /// Within a transaction: keeps what was written so far, and begins another one after `meanwhile`,
-  /// in which others may use the database. Hold no rows.
-  void interrupt(const std::function<void()>& meanwhile);
+  /// Until endSnapshot(), whatever is read is of one moment, and other connections go on writing.
+  void beginSnapshot();
+  void endSnapshot();
 
   /// False when somebody has deleted or replaced the file meanwhile: then open it anew.
   bool isCurrent() const;

@@ -117,16 +117,19 @@ void readBareBlocks(uint16_t port, int count) {
 
 // The household.
 
-/// Somebody else who asks for little, again and again.
+using Caller = service::CloudCaller;
+
+/// Another phone that asks for little, again and again.
 class Neighbour {
  public:
-  explicit Neighbour(service::Cloud& cloud) {
-    base::globalExecutor()->post([&] {
+  explicit Neighbour(std::function<void()> ask) : ask_(std::move(ask)) {
+    base::globalExecutor()->post([this] {
       while (!isLeaving_) {
-        const double wait = seconds([&] { cloud.hasUser(Household::kUser); });
+        const double wait = seconds(ask_);
         if (wait > longest_) longest_ = wait;
         ++asked_;
         base::wakeWaiters();
+        base::pause(base::Millis(1));
       }
       hasLeft_ = true;
       base::wakeWaiters();
@@ -143,13 +146,20 @@ class Neighbour {
   }
 
  private:
+  const std::function<void()> ask_;
   std::atomic<int> asked_ = 0;
   std::atomic<double> longest_ = 0;
   std::atomic<bool> isLeaving_ = false;
   std::atomic<bool> hasLeft_ = false;
 };
 
-using Caller = service::CloudCaller;
+/// The first page of the root.
+void listRoot(Caller& phone, const std::string& root) {
+  zelvar::DiskDirFileInfoListMsgReq folder;
+  folder.set_dirkey(root);
+  folder.set_load_type(1);
+  phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, folder);
+}
 
 /// What a phone asks for when it wakes, with nothing in its cache.
 void wake(Caller& phone) {
@@ -165,10 +175,7 @@ void wake(Caller& phone) {
   phone.ask<zelvar::ClipBoardDownloadMsgRsp>(13002, zelvar::ClipBoardDownloadMsgReq());
   phone.ask<zelvar::DiskRecycleOverdueDirFileNumGetMsgRsp>(
       2709, zelvar::DiskRecycleOverdueDirFileNumGetMsgReq());
-  zelvar::DiskDirFileInfoListMsgReq folder;
-  folder.set_dirkey(phone.root());
-  folder.set_load_type(1);
-  phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, folder);
+  listRoot(phone, phone.root());
   zelvar::NoteInfoListGetMsgReq notes;
   notes.set_page_size(100);
   phone.ask<zelvar::NoteInfoListGetMsgRsp>(14030, notes);
@@ -333,22 +340,31 @@ void measureHousehold(const std::filesystem::path& folder) {
   struct Result {
     const char* name;
     double taken;
-    double othersWaited;
+    double listWaited;
+    double noteWaited;
   };
   std::vector<Result> results;
   Caller user(*cloud, Household::kUser);
   Caller member(*cloud, Household::kUser + 1);
   const std::vector<Step> steps = largeSteps(user, member);
-  Neighbour neighbour(*cloud);
+  Caller reader(*cloud, Household::kUser);
+  Neighbour listing([&, root = user.root()] { listRoot(reader, root); });
+  Caller writer(*cloud, Household::kUser + 2);
+  zelvar::NoteModifyMsgReq text;
+  text.set_note_id(addNoteWithPictures(writer));
+  Neighbour writing([&] { writer.ask<zelvar::NoteModifyMsgRsp>(14003, text); });
   for (const Step& step : steps) {
-    neighbour.longestWait();
+    listing.longestWait();
+    writing.longestWait();
     const double taken = seconds(step.ask);
-    results.push_back({step.name, taken, neighbour.longestWait()});
+    results.push_back({step.name, taken, listing.longestWait(), writing.longestWait()});
   }
-  std::ranges::sort(results, std::greater(), &Result::othersWaited);
-  std::printf("%-32s %10s %14s\n", "slowest commands", "took", "others waited");
-  for (const auto& [name, taken, othersWaited] : results) {
-    std::printf("%-32s %7.0f ms %11.0f ms\n", name, taken * 1000, othersWaited * 1000);
+  std::ranges::sort(results, std::greater(), &Result::noteWaited);
+  std::printf("%-32s %10s %14s %14s\n", "slowest commands", "took", "a list waited",
+              "a note waited");
+  for (const auto& [name, taken, listWaited, noteWaited] : results) {
+    std::printf("%-32s %7.0f ms %11.0f ms %11.0f ms\n", name, taken * 1000, listWaited * 1000,
+                noteWaited * 1000);
   }
 }
 

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <google/protobuf/arena.h>
+#include <sqlite3.h>
 
 #include <cstdint>
 #include <functional>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 #include "base/Database.h"
@@ -27,8 +29,29 @@ class Archives;
 /// What every user may store, in bytes.
 constexpr int64_t kTotalSpace = 2LL << 40;
 
-/// What a command works on: the whole model, and whose part of it. The database is in a transaction
-/// that is undone when the command is refused.
+/// What a command sees that only reads: the whole model, and whose part of it is asked for. All
+/// that it reads is of one moment.
+struct View {
+  base::Database& database;  // it refuses whatever would change it
+  const Tree& tree;
+  const PictureSearch& pictures;
+  const RecentFeed& feed;
+  const Albums& albums;
+  const AlbumFeed& albumFeed;
+  const StoredContents& contents;
+  const Uploads& uploads;
+  const Archives& archives;
+  const Links& links;
+  uint64_t user;
+
+  /// What the addresses of the file depend on.
+  Grant grantFor(const Entry& file) const {
+    return Albums::isAlbum(file.user) ? Grant{file.user, user} : Grant();
+  }
+};
+
+/// The same for a command that may change it. The database is in a transaction that is undone when
+/// the command is refused.
 struct Account {
   base::Database& database;
   Tree& tree;
@@ -41,15 +64,24 @@ struct Account {
   Archives& archives;
   const Links& links;
   uint64_t user;
+  /// That of the data before this connection has written anything.
+  uint64_t firstRevision;
   /// Cleared where the answer promises nothing, and a power cut may undo the change.
   bool mustLast = true;
   /// Files of which the answer says that the cloud has them. Their contents are read before it goes
   /// out; after a damaged one the command is done again.
   std::vector<Entry> promised = {};
 
-  /// What the addresses of the file depend on.
-  Grant grantFor(const Entry& file) const {
-    return Albums::isAlbum(file.user) ? Grant{file.user, user} : Grant();
+  /// Tells clients which of two answers shows more. Each row that is written makes it grow, and so
+  /// does each start, by the clock.
+  uint64_t revision() const {
+    const int64_t written = sqlite3_total_changes64(database.handle().getHandle());
+    return firstRevision + static_cast<uint64_t>(written);
+  }
+
+  operator View() const {
+    return {database, tree,    pictures, feed,  albums, albumFeed,
+            contents, uploads, archives, links, user};
   }
 };
 
@@ -58,23 +90,41 @@ struct Command {
   uint32_t number;
   /// Takes the request's envelope, gives the response's.
   std::function<std::string(Account&, std::string_view)> work;
+  /// Whoever only reads waits for nobody who writes.
+  enum class Way { change, read, readAll, seldomChange } way = Way::change;
   /// A repeated request gets the first one's answer.
   bool isDoneOnce = false;
 };
 
-/// A row for a plain function over the command's two messages.
-template <class Request, class Reply>
-Command command(uint32_t number, void (*work)(Account&, const Request&, Reply&)) {
-  return {number, [number, work](Account& account, std::string_view bytes) {
-            Request request;
-            if (!zelvar::unpackRequest(bytes, number, nullptr, request)) {
-              throw Refusal{Code::badRequest};
-            }
-            google::protobuf::Arena arena;  // lists are long, and others wait meanwhile
-            Reply& reply = *google::protobuf::Arena::CreateMessage<Reply>(&arena);
-            work(account, request, reply);
-            return zelvar::packResponse(number, reply);
-          }};
+/// A row for a plain function over the command's two messages. Its first parameter tells whether it
+/// changes anything: an Account&, or a View.
+template <class Part, class Request, class Reply>
+Command command(uint32_t number, void (*work)(Part, const Request&, Reply&)) {
+  const auto answer = [number, work](Account& account, std::string_view bytes) {
+    Request request;
+    if (!zelvar::unpackRequest(bytes, number, nullptr, request)) {
+      throw Refusal{Code::badRequest};
+    }
+    google::protobuf::Arena arena;  // lists are long, and others wait meanwhile
+    Reply& reply = *google::protobuf::Arena::CreateMessage<Reply>(&arena);
+    work(account, request, reply);
+    return zelvar::packResponse(number, reply);
+  };
+  constexpr bool isReading = std::is_same_v<Part, const View&>;
+  return {number, answer, isReading ? Command::Way::read : Command::Way::change};
+}
+
+/// For work that reads very much: other readers don't wait for it either.
+inline Command readAll(Command command) {
+  command.way = Command::Way::readAll;
+  return command;
+}
+
+/// For lists that now and then have something to put in order first. Only then they wait for those
+/// who write.
+inline Command seldomChange(Command command) {
+  command.way = Command::Way::seldomChange;
+  return command;
 }
 
 /// For work that leaves a second copy, or fails, when it is done again.

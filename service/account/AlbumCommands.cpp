@@ -58,7 +58,7 @@ void leaveAlbum(Account& account, const zelvar::ShareDirDirLeaveMsgReq& request,
 }
 
 /// Always the whole list: a client's version also moves without the list.
-void listAlbums(Account& account, const zelvar::ShareDirDirListMsgReq& request,
+void listAlbums(const View& account, const zelvar::ShareDirDirListMsgReq& request,
                 zelvar::ShareDirDirListMsgRsp& reply) {
   for (const Album& album : account.albums.of(account.user)) {
     zelvar::ShareDirDir item;
@@ -70,7 +70,7 @@ void listAlbums(Account& account, const zelvar::ShareDirDirListMsgReq& request,
   reply.set_server_version(std::to_string(account.albums.lastChange(account.user)));
 }
 
-void showAlbum(Account& account, const zelvar::ShareDirDirMsgReq& request,
+void showAlbum(const View& account, const zelvar::ShareDirDirMsgReq& request,
                zelvar::ShareDirDirMsgRsp& reply) {
   const auto [album, folder] = account.albums.folder(account.user, request.dirkey());
   if (folder.parent != 0) throw Refusal{Code::noFolder};

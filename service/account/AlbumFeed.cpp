@@ -112,15 +112,15 @@ void AlbumFeed::reportFiles(const Album& album, uint64_t author, const std::stri
   if (count > 0) albums_.report(album, author, "上传了" + std::to_string(count) + "个文件");
 }
 
-std::optional<Post> AlbumFeed::post(const std::string& id) {
+std::optional<Post> AlbumFeed::post(const std::string& id) const {
   return selectPost(database_, "id = ?", Blob{id});
 }
 
-std::optional<Post> AlbumFeed::lastPost(const Album& album) {
+std::optional<Post> AlbumFeed::lastPost(const Album& album) const {
   return selectPost(database_, "album = ? ORDER BY time DESC LIMIT 1", album.id);
 }
 
-std::vector<std::string> AlbumFeed::filesOf(const Post& post, int limit) {
+std::vector<std::string> AlbumFeed::filesOf(const Post& post, int limit) const {
   std::vector<std::string> ids;
   eachRow(query(database_,
                 "SELECT key FROM album_file f WHERE post = ? AND "
@@ -130,7 +130,7 @@ std::vector<std::string> AlbumFeed::filesOf(const Post& post, int limit) {
   return ids;
 }
 
-int64_t AlbumFeed::fileCount(const Album& album, uint64_t author) {
+int64_t AlbumFeed::fileCount(const Album& album, uint64_t author) const {
   if (author == 0) {
     return number(database_, "SELECT count(*) FROM album_file WHERE album = ?", album.id);
   }
@@ -138,7 +138,7 @@ int64_t AlbumFeed::fileCount(const Album& album, uint64_t author) {
                 album.id, author);
 }
 
-std::vector<Post> AlbumFeed::posts(uint64_t user, ListVersion& version, size_t pageSize) {
+std::vector<Post> AlbumFeed::posts(uint64_t user, ListVersion& version, size_t pageSize) const {
   SQLite::Statement& times = query(database_,
                                    "SELECT time FROM album_post WHERE " + std::string(kOwnAlbums) +
                                        " AND time < ?2 ORDER BY time DESC LIMIT ?3",
@@ -190,7 +190,7 @@ void AlbumFeed::like(const Subject& subject, uint64_t user, bool on) {
   albums_.noteChange(subject.album);
 }
 
-std::vector<Comment> AlbumFeed::comments(const std::string& subject) {
+std::vector<Comment> AlbumFeed::comments(const std::string& subject) const {
   std::vector<Comment> all;
   eachRow(
       query(database_, "SELECT * FROM album_comment WHERE subject = ? ORDER BY id", Blob{subject}),
@@ -201,7 +201,7 @@ std::vector<Comment> AlbumFeed::comments(const std::string& subject) {
   return all;
 }
 
-std::vector<uint64_t> AlbumFeed::likes(const std::string& subject) {
+std::vector<uint64_t> AlbumFeed::likes(const std::string& subject) const {
   std::vector<uint64_t> users;
   eachRow(query(database_, "SELECT user FROM album_like WHERE subject = ? ORDER BY rowid",
                 Blob{subject}),
@@ -216,7 +216,7 @@ void AlbumFeed::tellOfJoin(const Album& album, uint64_t member) {
 }
 
 std::vector<AlbumMessage> AlbumFeed::messages(uint64_t user, ListVersion& version,
-                                              size_t pageSize) {
+                                              size_t pageSize) const {
   SQLite::Statement& times =
       query(database_,
             "SELECT time FROM album_message WHERE recipient = ?1 AND " + std::string(kOwnAlbums) +

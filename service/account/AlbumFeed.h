@@ -61,25 +61,25 @@ class AlbumFeed {
   /// Tells the members how many files the post has. Counts them, so once for many that are added.
   void reportFiles(const Album& album, uint64_t author, const std::string& postId);
 
-  std::optional<Post> post(const std::string& id);
-  std::optional<Post> lastPost(const Album& album);
-  std::vector<std::string> filesOf(const Post& post, int limit);
+  std::optional<Post> post(const std::string& id) const;
+  std::optional<Post> lastPost(const Album& album) const;
+  std::vector<std::string> filesOf(const Post& post, int limit) const;
   /// How many files one member has added, or with 0 all of them.
-  int64_t fileCount(const Album& album, uint64_t author);
+  int64_t fileCount(const Album& album, uint64_t author) const;
 
   int64_t comment(const Subject& subject, uint64_t author, const std::string& text,
                   int64_t repliesTo);
   /// The comment's author and the album's owner may remove it. One that is gone counts as removed.
   void removeComment(const Subject& subject, uint64_t user, int64_t id);
   void like(const Subject& subject, uint64_t user, bool on);
-  std::vector<Comment> comments(const std::string& subject);
-  std::vector<uint64_t> likes(const std::string& subject);
+  std::vector<Comment> comments(const std::string& subject) const;
+  std::vector<uint64_t> likes(const std::string& subject) const;
 
   void tellOfJoin(const Album& album, uint64_t member);
 
   /// The next page of what the user's albums hold, the newest first; the version moves behind it.
-  std::vector<Post> posts(uint64_t user, ListVersion& version, size_t pageSize);
-  std::vector<AlbumMessage> messages(uint64_t user, ListVersion& version, size_t pageSize);
+  std::vector<Post> posts(uint64_t user, ListVersion& version, size_t pageSize) const;
+  std::vector<AlbumMessage> messages(uint64_t user, ListVersion& version, size_t pageSize) const;
 
  private:
   void tell(uint64_t recipient, const AlbumMessage& message);

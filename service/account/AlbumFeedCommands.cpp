@@ -18,7 +18,7 @@ struct AlbumPost {
   Post post;
 };
 
-AlbumPost findPost(Account& account, const std::string& id) {
+AlbumPost findPost(const View& account, const std::string& id) {
   const std::optional<Post> post = account.albumFeed.post(id);
   const auto album = post ? account.albums.find(account.user, post->album) : std::nullopt;
   if (!album) throw Refusal{Code::noFile};
@@ -28,7 +28,7 @@ AlbumPost findPost(Account& account, const std::string& id) {
 /// Feed and messages are paged alike: an empty page tells that there is nothing newer. Tells
 /// whether the client has the whole list then.
 template <class Request, class Reply, class FillPage>
-bool fillAlbumPage(Account& account, const Request& request, Reply& reply, FillPage fillPage) {
+bool fillAlbumPage(const View& account, const Request& request, Reply& reply, FillPage fillPage) {
   auto version = ListVersion::startOfPage(request.load_type() == 0, request.local_version(),
                                           account.albums.lastChange(account.user));
   if (version) {
@@ -41,7 +41,7 @@ bool fillAlbumPage(Account& account, const Request& request, Reply& reply, FillP
   return version->isFinished();
 }
 
-void listPosts(Account& account, const zelvar::ShareDirFeedListMsgReq& request,
+void listPosts(const View& account, const zelvar::ShareDirFeedListMsgReq& request,
                zelvar::ShareDirFeedListMsgRsp& reply) {
   const bool isFinished = fillAlbumPage(account, request, reply, [&](ListVersion& version) {
     for (const Post& post : account.albumFeed.posts(account.user, version, kPageSize)) {
@@ -54,13 +54,13 @@ void listPosts(Account& account, const zelvar::ShareDirFeedListMsgReq& request,
   reply.set_list_flag(isFinished);
 }
 
-void showPost(Account& account, const zelvar::ShareDirFeedMsgReq& request,
+void showPost(const View& account, const zelvar::ShareDirFeedMsgReq& request,
               zelvar::ShareDirFeedMsgRsp& reply) {
   const auto [album, post] = findPost(account, request.feed_id());
   fillPost(account, album, post, *reply.mutable_feed(), std::numeric_limits<int>::max());
 }
 
-void fillMessage(Account& account, const AlbumMessage& message, zelvar::ShareDirMessage& item) {
+void fillMessage(const View& account, const AlbumMessage& message, zelvar::ShareDirMessage& item) {
   const Album album = account.albums.find(account.user, message.album).value();
   item.set_message_id(std::to_string(message.time));
   item.set_message_type(static_cast<uint32_t>(message.type));
@@ -77,7 +77,7 @@ void fillMessage(Account& account, const AlbumMessage& message, zelvar::ShareDir
   }
 }
 
-void listMessages(Account& account, const zelvar::ShareDirMessageListMsgReq& request,
+void listMessages(const View& account, const zelvar::ShareDirMessageListMsgReq& request,
                   zelvar::ShareDirMessageListMsgRsp& reply) {
   const bool isFinished = fillAlbumPage(account, request, reply, [&](ListVersion& version) {
     for (const auto& message : account.albumFeed.messages(account.user, version, kPageSize)) {

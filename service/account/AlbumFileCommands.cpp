@@ -39,14 +39,14 @@ void listAlbumFolder(Account& account, const zelvar::ShareDirFileListMsgReq& req
   account.albums.markSeen(folder.album, account.user);
 }
 
-void showAlbumFile(Account& account, const zelvar::ShareDirFileMsgReq& request,
+void showAlbumFile(const View& account, const zelvar::ShareDirFileMsgReq& request,
                    zelvar::ShareDirFileMsgRsp& reply) {
   const auto [album, file] = account.albums.file(account.user, request.file_id());
   fillEntry(account, album, file, *reply.mutable_file());
   fillReactions(account, file.key, reply);
 }
 
-void albumFileDetails(Account& account, const zelvar::ShareDirFileDetailMsgReq& request,
+void albumFileDetails(const View& account, const zelvar::ShareDirFileDetailMsgReq& request,
                       zelvar::ShareDirFileDetailMsgRsp& reply) {
   for (const auto& each : request.files()) {
     fill(account, account.albums.file(account.user, each.file_id()).entry, *reply.add_details());
@@ -68,7 +68,7 @@ void addUploadedFile(Account& account, const zelvar::ShareDirFileUploadMsgReq& r
   reply.set_file_name(file ? file->name : request.file_name());
 }
 
-void downloadFromAlbum(Account& account, const zelvar::ShareDirFileBatchDownloadMsgReq& request,
+void downloadFromAlbum(const View& account, const zelvar::ShareDirFileBatchDownloadMsgReq& request,
                        zelvar::ShareDirFileBatchDownloadMsgRsp& reply) {
   for (const auto& each : request.files()) {
     fillAddresses(account, account.albums.file(account.user, each.file_id()).entry,
@@ -76,7 +76,7 @@ void downloadFromAlbum(Account& account, const zelvar::ShareDirFileBatchDownload
   }
 }
 
-void previewAlbumFiles(Account& account, const zelvar::ShareDirFileAbsMsgReq& request,
+void previewAlbumFiles(const View& account, const zelvar::ShareDirFileAbsMsgReq& request,
                        zelvar::ShareDirFileAbsMsgRsp& reply) {
   fillPreviewServer(account, account.albums.file(account.user, request.file_id()).entry, reply);
 }
@@ -195,11 +195,16 @@ void copyOutOfAlbum(Account& account, const zelvar::ShareDirDirFileCopyToZelvarM
 }  // namespace
 
 std::vector<Command> albumFileCommands() {
-  return {command(245220, &addUploadedFile),      command(245221, &removeAlbumItems),
-          command(245222, &listAlbumFolder),      command(245223, &showAlbumFile),
-          command(245227, &downloadFromAlbum),    command(245228, &renameAlbumFile),
-          command(245229, &moveInAlbum),          once(command(245230, &copyIntoAlbum)),
-          once(command(245231, &copyOutOfAlbum)), command(245232, &previewAlbumFiles),
+  return {command(245220, &addUploadedFile),
+          command(245221, &removeAlbumItems),
+          seldomChange(command(245222, &listAlbumFolder)),
+          command(245223, &showAlbumFile),
+          command(245227, &downloadFromAlbum),
+          command(245228, &renameAlbumFile),
+          command(245229, &moveInAlbum),
+          once(command(245230, &copyIntoAlbum)),
+          once(command(245231, &copyOutOfAlbum)),
+          command(245232, &previewAlbumFiles),
           command(245236, &albumFileDetails)};
 }
 

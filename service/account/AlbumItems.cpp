@@ -6,7 +6,7 @@
 namespace service {
 namespace {
 
-void fillMember(const Account& account, const Album& album, const Member& member,
+void fillMember(const View& account, const Album& album, const Member& member,
                 zelvar::ShareDirUser& item) {
   fillUser(account, member.user, item);
   if (member.invitedBy != 0) item.set_invite_nickname(nicknameOf(account, member.invitedBy));
@@ -15,7 +15,7 @@ void fillMember(const Account& account, const Album& album, const Member& member
       static_cast<uint32_t>(account.albumFeed.fileCount(album, member.user)));
 }
 
-void fillNews(const Account& account, const Album& album, zelvar::ShareDirDir& item) {
+void fillNews(const View& account, const Album& album, zelvar::ShareDirDir& item) {
   zelvar::DirRecentOpInfo& last = *item.mutable_recent_op();
   last.set_uin(album.lastActor);
   last.set_nickname(nicknameOf(account, album.lastActor));
@@ -30,13 +30,13 @@ void fillNews(const Account& account, const Album& album, zelvar::ShareDirDir& i
 
 }  // namespace
 
-void fillUser(const Account& account, uint64_t user, zelvar::ShareDirUser& item) {
+void fillUser(const View& account, uint64_t user, zelvar::ShareDirUser& item) {
   item.set_uin(user);
   item.set_nickname(nicknameOf(account, user));
   item.set_logo(account.links.avatar(user));
 }
 
-void fillEntry(const Account& account, const Album& album, const Entry& folder,
+void fillEntry(const View& account, const Album& album, const Entry& folder,
                zelvar::DirItem& item) {
   fill(folder, item);
   if (folder.parent == 0) {
@@ -49,8 +49,7 @@ void fillEntry(const Account& account, const Album& album, const Entry& folder,
   item.mutable_ext_info()->set_owner_name(nicknameOf(account, item.ext_info().owner_uin()));
 }
 
-void fillEntry(const Account& account, const Album& album, const Entry& file,
-               zelvar::FileItem& item) {
+void fillEntry(const View& account, const Album& album, const Entry& file, zelvar::FileItem& item) {
   fill(account, file, item);
   if (file.parentName.empty()) item.set_parent_dir_name(album.name);
   zelvar::FileExtInfo& details = *item.mutable_ext_info();
@@ -58,14 +57,14 @@ void fillEntry(const Account& account, const Album& album, const Entry& file,
   details.set_uploader_name(nicknameOf(account, details.uploader_uin()));
 }
 
-void fillFolder(const Account& account, const Album& album, const Entry& folder,
+void fillFolder(const View& account, const Album& album, const Entry& folder,
                 zelvar::ShareDirDir& item) {
   fillEntry(account, album, folder, *item.mutable_dir());
   fillUser(account, album.owner, *item.mutable_create_user());
   item.set_description(album.description);
 }
 
-void fillAlbum(const Account& account, const Album& album, zelvar::ShareDirDir& item) {
+void fillAlbum(const View& account, const Album& album, zelvar::ShareDirDir& item) {
   fillFolder(account, album, account.tree.root(album.id), item);
   item.mutable_dir()->set_modify_time(album.lastTime);
   item.set_file_count(static_cast<uint32_t>(account.albumFeed.fileCount(album, 0)));
@@ -81,7 +80,7 @@ void fillAlbum(const Account& account, const Album& album, zelvar::ShareDirDir& 
   fillNews(account, album, item);
 }
 
-void fillComment(const Account& account, const Comment& comment, zelvar::ShareDirComment& item) {
+void fillComment(const View& account, const Comment& comment, zelvar::ShareDirComment& item) {
   item.set_comment_id(std::to_string(comment.id));
   item.set_create_time(static_cast<uint64_t>(comment.time / 1000));
   fillUser(account, comment.author, *item.mutable_create_user());
@@ -91,8 +90,8 @@ void fillComment(const Account& account, const Comment& comment, zelvar::ShareDi
   fillUser(account, comment.repliedUser, *item.mutable_reply()->mutable_user());
 }
 
-void fillPost(const Account& account, const Album& album, const Post& post,
-              zelvar::ShareDirFeed& item, int mostFiles) {
+void fillPost(const View& account, const Album& album, const Post& post, zelvar::ShareDirFeed& item,
+              int mostFiles) {
   constexpr uint32_t kFilesAdded = 1;
   item.set_feed_id(post.id);
   item.set_feed_type(kFilesAdded);

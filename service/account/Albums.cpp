@@ -46,44 +46,44 @@ bool Albums::isAlbum(uint64_t treeUser) {
   return treeUser >= kFirstId;
 }
 
-std::optional<Album> Albums::find(uint64_t user, uint64_t id) {
+std::optional<Album> Albums::find(uint64_t user, uint64_t id) const {
   std::optional<Album> album;
   eachRow(query(database_, std::string(kSelect) + "AND id = ?", user, id),
           [&](Row row) { album = readAlbum(row); });
   return album;
 }
 
-std::vector<Album> Albums::of(uint64_t user) {
+std::vector<Album> Albums::of(uint64_t user) const {
   std::vector<Album> albums;
   eachRow(query(database_, std::string(kSelect) + "ORDER BY m.rowid DESC", user),
           [&](Row row) { albums.push_back(readAlbum(row)); });
   return albums;
 }
 
-std::optional<AlbumEntry> Albums::locate(uint64_t user, std::string_view key) {
+std::optional<AlbumEntry> Albums::locate(uint64_t user, std::string_view key) const {
   const std::optional<Album> album = find(user, tree_.ownerOf(key));
   if (!album) return std::nullopt;
   return AlbumEntry{*album, tree_.find(album->id, key).value()};
 }
 
-AlbumEntry Albums::folder(uint64_t user, std::string_view key) {
+AlbumEntry Albums::folder(uint64_t user, std::string_view key) const {
   const std::optional<AlbumEntry> found = locate(user, key);
   if (!found || !found->entry.isFolder) throw Refusal{Code::noFolder};
   return *found;
 }
 
-AlbumEntry Albums::file(uint64_t user, std::string_view id) {
+AlbumEntry Albums::file(uint64_t user, std::string_view id) const {
   const std::optional<AlbumEntry> found = locate(user, id);
   if (!found || found->entry.isFolder) throw Refusal{Code::noFile};
   return *found;
 }
 
-std::optional<Entry> Albums::findFolder(uint64_t user, std::string_view key) {
+std::optional<Entry> Albums::findFolder(uint64_t user, std::string_view key) const {
   const std::optional<AlbumEntry> found = locate(user, key);
   return found && found->entry.isFolder ? std::optional(found->entry) : std::nullopt;
 }
 
-std::vector<Member> Albums::members(const Album& album) {
+std::vector<Member> Albums::members(const Album& album) const {
   std::vector<Member> members;
   eachRow(query(database_,
                 "SELECT user, inviter, joined, unseen FROM album_member WHERE album = ? "
@@ -172,8 +172,12 @@ void Albums::report(const Album& album, uint64_t actor, const std::string& actio
 }
 
 void Albums::markSeen(const Album& album, uint64_t member) {
-  run(database_, "UPDATE album_member SET unseen = 0 WHERE album = ? AND user = ? AND unseen",
-      album.id, member);
+  const bool isUnseen =
+      number(database_, "SELECT unseen FROM album_member WHERE album = ? AND user = ?", album.id,
+             member) != 0;
+  if (!isUnseen) return;
+  run(database_, "UPDATE album_member SET unseen = 0 WHERE album = ? AND user = ?", album.id,
+      member);
 }
 
 void Albums::noteChange(const Album& album) {
@@ -186,7 +190,7 @@ void Albums::noteChange(const Album& album) {
   for (const Member& member : members(album)) changed_.insert(member.user);
 }
 
-int64_t Albums::lastChange(uint64_t user) {
+int64_t Albums::lastChange(uint64_t user) const {
   return number(database_, "SELECT change FROM album_clock WHERE user = ?", user);
 }
 

@@ -49,15 +49,15 @@ class Albums {
 
   /// Whether the user under whom the Tree keeps an entry stands for an album.
   static bool isAlbum(uint64_t treeUser);
-  std::optional<Album> find(uint64_t user, uint64_t id);
+  std::optional<Album> find(uint64_t user, uint64_t id) const;
   /// The user's albums, the newest first.
-  std::vector<Album> of(uint64_t user);
-  AlbumEntry folder(uint64_t user, std::string_view key);
-  AlbumEntry file(uint64_t user, std::string_view id);
+  std::vector<Album> of(uint64_t user) const;
+  AlbumEntry folder(uint64_t user, std::string_view key) const;
+  AlbumEntry file(uint64_t user, std::string_view id) const;
   /// The folder as it is, if it is one of an album that the user belongs to.
-  std::optional<Entry> findFolder(uint64_t user, std::string_view key);
+  std::optional<Entry> findFolder(uint64_t user, std::string_view key) const;
   /// The owner first, then in the order of joining.
-  std::vector<Member> members(const Album& album);
+  std::vector<Member> members(const Album& album) const;
 
   Album create(uint64_t owner, const std::string& name, const std::string& description);
   /// Stores its name and description.
@@ -79,10 +79,10 @@ class Albums {
   /// Something has changed that the members' feeds or messages may show.
   void noteChange(const Album& album);
   /// Grows with every change in one of the user's albums.
-  int64_t lastChange(uint64_t user);
+  int64_t lastChange(uint64_t user) const;
 
  private:
-  std::optional<AlbumEntry> locate(uint64_t user, std::string_view key);
+  std::optional<AlbumEntry> locate(uint64_t user, std::string_view key) const;
   void addMember(uint64_t album, uint64_t user, uint64_t inviter);
 
   base::Database& database_;

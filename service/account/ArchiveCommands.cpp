@@ -13,10 +13,10 @@ void startUnpacking(Account& account, const zelvar::DiskFileDecompressMsgReq& re
                          account.tree.folder(account.user, request.dst_dirkey()));
 }
 
-void queryUnpacking(Account& account, const zelvar::DiskFileDecompressQueryMsgReq& request,
+void queryUnpacking(const View& account, const zelvar::DiskFileDecompressQueryMsgReq& request,
                     zelvar::DiskFileDecompressQueryMsgRsp& reply) {
-  const Archives::Progress progress =
-      account.archives.progress(account.tree.file(account.user, request.file_id()));
+  const Archives::Progress progress = account.archives.progress(
+      account.database, account.tree.file(account.user, request.file_id()));
   // Nothing to tell of an archive that nobody has unpacked.
   if (progress.folder.empty()) return;
   reply.set_dst_dirkey(progress.folder);

@@ -137,14 +137,14 @@ void Archives::unpack(uint64_t user, const std::string& archive) {
   });
 }
 
-Archives::Progress Archives::progress(const Entry& archive) {
+Archives::Progress Archives::progress(base::Database& database, const Entry& archive) const {
   {
     std::lock_guard lock(mutex_);
     const auto failed = unrecordedFailures_.find(archive.key);
     if (failed != unrecordedFailures_.end()) throw Refusal{failed->second};
   }
   SQLite::Statement& row =
-      query(database_, "SELECT folder, state FROM unpacking WHERE archive = ?", Blob{archive.key});
+      query(database, "SELECT folder, state FROM unpacking WHERE archive = ?", Blob{archive.key});
   if (!row.executeStep()) return {};
   Progress progress{row.getColumn(0).getString(), row.getColumn(1).getInt() == done};
   const int state = row.getColumn(1).getInt();

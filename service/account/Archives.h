@@ -31,14 +31,14 @@ class Archives {
   /// Any thread. Takes up what was left undone.
   void setUnpack(Cloud::Unpack unpack);
 
-  // These belong to the thread that has the database.
+  /// Belongs to the thread that has the database.
   void begin(const Entry& archive, const Entry& to);
   struct Progress {
     std::string folder;
     bool isDone = false;
   };
-  /// Refuses an archive that could not be unpacked.
-  Progress progress(const Entry& archive);
+  /// Over any connection. Refuses an archive that could not be unpacked.
+  Progress progress(base::Database& database, const Entry& archive) const;
 
  private:
   /// Ends the job with a code whatever goes wrong.
@@ -49,7 +49,7 @@ class Archives {
   base::Database& database_;
   const With with_;
   const base::ExecutorPtr queue_ = base::makeExecutor("archives");
-  std::mutex mutex_;
+  mutable std::mutex mutex_;
   Cloud::Unpack unpack_;
   std::map<std::string, Code> unrecordedFailures_;  // while the database cannot be written
 };

@@ -124,8 +124,8 @@ void clearBin(Account& account, const zelvar::DiskRecycleDirFileClearMsgReq& req
 }  // namespace
 
 std::vector<Command> binCommands() {
-  return {command(2702, &listBin), command(2708, &restoreFromBin), command(2709, &countBin),
-          command(2710, &clearBin)};
+  return {seldomChange(command(2702, &listBin)), command(2708, &restoreFromBin),
+          seldomChange(command(2709, &countBin)), command(2710, &clearBin)};
 }
 
 }  // namespace service

@@ -24,6 +24,8 @@
 #include "service/account/Items.h"
 #include "service/account/KeptDatabase.h"
 #include "service/account/Notes.h"
+#include "service/account/Reader.h"
+#include "service/account/Records.h"
 #include "service/account/RepeatedRequests.h"
 #include "service/account/Shares.h"
 #include "service/account/Sql.h"
@@ -103,76 +105,48 @@ std::unordered_map<uint32_t, Command> allCommands() {
   return all;
 }
 
+/// What goes with every response.
+std::string headOf(const Account& account) {
+  zelvar::RspHead head;
+  head.set_revision(account.revision());
+  return zelvar::packHead(head);
+}
+
 /// "zelvar.disk_get.2222" is 2222; 0 for anything else.
 uint32_t commandNumber(std::string_view text) {
   return base::toNumber<uint32_t>(text.substr(text.rfind('.') + 1)).value_or(0);
 }
 
-/// Tells whether others wait for it.
-class WatchedMutex {
- public:
-  void lock() {
-    ++waiting_;
-    mutex_.lock();
-    --waiting_;
-  }
-  void unlock() { mutex_.unlock(); }
-  bool isWanted() const { return waiting_ > 0; }
-
- private:
-  std::mutex mutex_;
-  std::atomic<int> waiting_ = 0;
-};
-
-/// The mutex is free as long as this lives.
-class Pause {
- public:
-  explicit Pause(WatchedMutex& mutex) : mutex_(mutex) { mutex_.unlock(); }
-  ~Pause() { mutex_.lock(); }
-  Pause(const Pause&) = delete;
-  Pause& operator=(const Pause&) = delete;
-
- private:
-  WatchedMutex& mutex_;
-};
-
 }  // namespace
 
-/// The database and what works on it, for one caller at a time.
+/// One changes the database at a time. Whoever only reads it goes on meanwhile.
 class Cloud::Model {
  public:
   Model(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
-      : log_(durable),
+      : durable_(durable),
+        log_(durable),
         reserve_(reserveIn(folder, durable)),
-        database_(prepare(folder)),
-        tree_(*database_, [this] { letOthersIn(); }),
-        pictures_(tree_),
-        feed_(*database_, tree_),
-        albums_(*database_, tree_),
-        albumFeed_(*database_, albums_),
-        contents_(*database_, tree_),
-        uploads_(*database_, tree_, albums_, contents_,
-                 [this](uint64_t sender, const Entry& file) { announce(sender, file); }),
+        records_(prepare(folder)),
         links_(std::move(address), secret()),
+        lists_(databasePath(folder), revision_),
+        searches_(databasePath(folder), revision_),
         checks_([this](const auto& work) { with(kNobody, work); },
                 [this](const auto& work) { read(work); }, background_),
-        archives_(*database_, [this](uint64_t user, const auto& work) { with(user, work); }) {
-    // The service is alone with its folder, and asking for the lock takes longer than most
-    // commands.
-    if (durable == base::Durable::machine) database_->execute("PRAGMA locking_mode=EXCLUSIVE");
-    log_.attach(*database_);
-    // Else SQLite plans a statement anew for each value of "bin = ?": some may ask for another
-    // index.
-    sqlite3_db_config(database_->handle().getHandle(), SQLITE_DBCONFIG_ENABLE_QPSG, 1, nullptr);
+        archives_(records_.database,
+                  [this](uint64_t user, const auto& work) { with(user, work); }) {
+    log_.attach(records_.database);
+    records_.database.transaction([this] { records_.tree.skipChanges(); });
     // SQLite's own 2 MB would read a large account from the disk's cache again and again.
-    database_->execute("PRAGMA cache_size=-65536");
-    upgrade(*database_, [this] {
-      tree_.renewKinds();
-      tree_.noteAllDetails();
-      contents_.noteUnread();
-      Account all = accountOf(kNobody);
+    records_.database.execute("PRAGMA cache_size=-65536");
+    upgrade(records_.database, [this] {
+      records_.tree.renewKinds();
+      records_.tree.noteAllDetails();
+      records_.contents.noteUnread();
+      Account all = accountOf(records_, kNobody, firstRevision_);
       noteShownPictures(all);
     });
+    log_.sync();
+    show();
   }
 
   ~Model() { background_->stop(); }
@@ -181,41 +155,54 @@ class Cloud::Model {
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
     if (reserve_) reserve_->adapt();
-    const int changes = database_->handle().getTotalChanges();
-    bool mustLast = true;
+    const int changes = records_.database.handle().getTotalChanges();
+    bool isChanged = false;
+    bool mustLast = false;
     try {
-      database_->transaction([&] {
-        Account account = accountOf(user);
+      records_.database.transaction([&] {
+        Account account = accountOf(records_, user, firstRevision_);
         work(account);
-        mustLast = account.mustLast || log_.isLong();
+        isChanged = records_.database.handle().getTotalChanges() != changes;
+        mustLast = log_.hasUnsynced() || (isChanged && (account.mustLast || log_.isLong()));
+        // Nobody may rely on what a power cut can still undo.
+        if (mustLast && durable_ == base::Durable::machine) lists_.hold();
       });
     } catch (...) {
-      albums_.takeChanged();  // nothing has happened
+      records_.albums.takeChanged();  // nothing has happened
+      show();
       throw;
     }
-    if (database_->handle().getTotalChanges() == changes && !log_.hasUnsynced()) return;
     if (mustLast) log_.sync();
+    show();
+    if (!isChanged) return;
+    if (mustLast) log_.shorten();
     freeReleased();
-    const std::set<uint64_t> members = albums_.takeChanged();
+    const std::set<uint64_t> members = records_.albums.takeChanged();
     if (members.empty() || !albumNews_) return;
     const AlbumNews notify = albumNews_;
     lock.unlock();
     for (const uint64_t member : members) notify(member);
   }
 
-  /// What goes with a response that is made now: called in the work. Each row that is written makes
-  /// the revision grow, and so does each start, by the clock.
-  std::string head() const {
-    const int64_t written = sqlite3_total_changes64(database_->handle().getHandle());
-    zelvar::RspHead head;
-    head.set_revision(firstRevision_ + static_cast<uint64_t>(written));
-    return zelvar::packHead(head);
+  /// Runs the work on what was last changed, without waiting for changes that are being made.
+  void read(const std::function<void(const View&)>& work) {
+    readAs(kNobody, lists_, [&](Account& account) { work(account); });
+  }
+  /// The same for work that reads very much.
+  void readAll(uint64_t user, const std::function<void(const View&)>& work) {
+    readAs(user, searches_, [&](Account& account) { work(account); });
   }
 
-  /// For work that only reads.
-  void read(const std::function<void(const Account&)>& work) {
-    const std::lock_guard lock(mutex_);
-    work(accountOf(kNobody));
+  /// Runs the work as its command asks for.
+  void run(Command::Way way, uint64_t user, const std::function<void(Account&)>& work) {
+    if (way == Command::Way::change) return with(user, work);
+    try {
+      readAs(user, way == Command::Way::readAll ? searches_ : lists_, work);
+    } catch (const SQLite::Exception& error) {
+      const bool hasToWrite = error.getErrorCode() == SQLITE_READONLY;
+      if (way != Command::Way::seldomChange || !hasToWrite) throw;
+      with(user, work);
+    }
   }
 
   void setAlbumNews(AlbumNews notify) {
@@ -223,9 +210,12 @@ class Cloud::Model {
     albumNews_ = std::move(notify);
   }
 
-  void setStore(Store store) {
+  void setStore(const Store& store) {
     const std::lock_guard lock(mutex_);
-    contents_.setStore(std::move(store));
+    records_.contents.setStore(store);
+    for (Reader* const reader : {&lists_, &searches_}) {
+      reader->read([&](Records& records, uint64_t) { records.contents.setStore(store); });
+    }
   }
 
   const Links& links() const { return links_; }
@@ -233,43 +223,44 @@ class Cloud::Model {
   Archives& archives() { return archives_; }
 
  private:
-  /// In the middle of reading that takes long: lets everybody have their turn who waits for the
-  /// model.
-  void letOthersIn() {
-    static constexpr base::Millis kTurn{1};
-    constexpr int kMostTurns = 50;  // so that it goes on when many ask without end
-    database_->interrupt([this] {
-      const Pause pause(mutex_);
-      int turns = 0;
-      do base::pause(kTurn);
-      while (mutex_.isWanted() && ++turns < kMostTurns);
-    });
-  }
-
   static std::optional<DiskReserve> reserveIn(const std::filesystem::path& folder,
                                               base::Durable durable) {
     if (durable == base::Durable::process) return std::nullopt;
     return DiskReserve(folder / "reserve");
   }
 
-  static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder) {
-    auto database = std::make_unique<base::Database>(databasePath(folder));
-    checkVersion(*database);
-    shrink(*database);
-    database->execute(kAccountTables);
+  static base::Database prepare(const std::filesystem::path& folder) {
+    base::Database database(databasePath(folder));
+    checkVersion(database);
+    shrink(database);
+    database.execute(kAccountTables);
     // As with the numbers of changes in Tree: a backup may have lost messages that devices know.
-    run(*database, "UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'clip'",
-        base::clock().wallMs() * 1000);
-    run(*database, "INSERT INTO run (id) VALUES (?)",
-        base::random().below(std::numeric_limits<int64_t>::max()));
+    base::run(database, "UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'clip'",
+              base::clock().wallMs() * 1000);
+    base::run(database, "INSERT INTO run (id) VALUES (?)",
+              base::random().below(std::numeric_limits<int64_t>::max()));
     return database;
+  }
+
+  void readAs(uint64_t user, Reader& reader, const std::function<void(Account&)>& work) {
+    reader.read([&](Records& records, uint64_t revision) {
+      Account account = accountOf(records, user, revision);
+      work(account);
+    });
+  }
+
+  /// Lets everybody see what has been committed, unless a power cut may still undo it.
+  void show() {
+    if (log_.hasUnsynced()) return;
+    revision_ = accountOf(records_, kNobody, firstRevision_).revision();
+    lists_.release();
   }
 
   /// Thousands of contents go little by little, so that nobody has to wait for them.
   void freeReleased() {
     // A power cut may still bring back the files whose contents would go.
     if (log_.hasUnsynced() || isFreeing_) return;
-    isFreeing_ = contents_.freeReleased();
+    isFreeing_ = records_.contents.freeReleased();
     if (!isFreeing_) return;
     background_->postAfter(ContentChecks::kPause, [this] {
       const std::lock_guard lock(mutex_);
@@ -278,43 +269,42 @@ class Cloud::Model {
     });
   }
 
-  Account accountOf(uint64_t user) {
-    return {*database_, tree_,    pictures_, feed_,  albums_, albumFeed_,
-            contents_,  uploads_, archives_, links_, user};
-  }
-
-  /// An uploaded file shows in the feed of its album, or in that of its user.
-  void announce(uint64_t sender, const Entry& file) {
-    if (const std::optional<Album> album = albums_.find(sender, file.user)) {
-      const std::string post = mediaOf(file).feed_id();
-      albumFeed_.addFile(*album, sender, post, file);
-      albumFeed_.reportFiles(*album, sender, post);
-    } else {
-      feed_.add(RecentFeed::Activity::uploaded, file);
-    }
+  Account accountOf(Records& records, uint64_t user, uint64_t firstRevision) {
+    return {records.database,
+            records.tree,
+            records.pictures,
+            records.feed,
+            records.albums,
+            records.albumFeed,
+            records.contents,
+            records.uploads,
+            archives_,
+            links_,
+            user,
+            firstRevision};
   }
 
   /// What signs the addresses for contents, made at the first start.
   std::string secret() {
-    const Account service = accountOf(kNobody);
+    Account service = accountOf(records_, kNobody, firstRevision_);
     if (!value(service, "secret")) setValue(service, "secret", base::random().bytes(32));
     return *value(service, "secret");
   }
 
-  WatchedMutex mutex_;
+  std::mutex mutex_;
   const uint64_t firstRevision_ = static_cast<uint64_t>(base::clock().wallMs()) * 1000;
+  /// Of what everybody may see.
+  std::atomic<uint64_t> revision_ = firstRevision_;
+  const base::Durable durable_;
   CommitLog log_;
   std::optional<DiskReserve> reserve_;
   AlbumNews albumNews_;
-  const std::unique_ptr<base::Database> database_;
-  Tree tree_;
-  PictureSearch pictures_;
-  RecentFeed feed_;
-  Albums albums_;
-  AlbumFeed albumFeed_;
-  StoredContents contents_;
-  Uploads uploads_;
+  Records records_;
   const Links links_;
+  Reader lists_;
+  /// For those who read very much. Nobody relies on what they find, and it may be new a moment
+  /// before it lasts.
+  Reader searches_;
   bool isFreeing_ = false;  // goes on after a pause
   const base::ExecutorPtr background_ = base::makeExecutor("contents");
   ContentChecks checks_;
@@ -348,7 +338,7 @@ void Cloud::removeSeparatePassword(uint64_t user) {
 
 bool Cloud::hasUser(uint64_t user) const {
   bool isKnown = false;
-  model_->read([&](const Account& account) { isKnown = account.tree.hasUser(user); });
+  model_->read([&](const View& account) { isKnown = account.tree.hasUser(user); });
   return isKnown;
 }
 
@@ -364,16 +354,16 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   Answer answer;
   std::vector<Entry> promised;
   const auto work = [&](Account& account) {
-    answer.body = model_->head();
+    answer = {0, headOf(account)};
     if (!account.tree.hasUser(user)) throw Refusal{Code::badRequest};
     if (const auto earlier = repeated ? repeated->earlierAnswer(account) : std::nullopt) {
-      answer.body = *earlier + model_->head();
+      answer.body = *earlier + headOf(account);
       return;
     }
     try {
       std::string body = found->second.work(account, request);
       if (repeated) repeated->keepAnswer(account, body);
-      answer.body = std::move(body) + model_->head();
+      answer.body = std::move(body) + headOf(account);
     } catch (const Refusal& refusal) {
       if (refusal.keep == Refusal::Keep::nothing) throw;
       answer.code = static_cast<int>(refusal.code);
@@ -382,7 +372,7 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   };
   try {
     do {
-      model_->with(user, work);
+      model_->run(found->second.way, user, work);
     } while (model_->checks().checkPromised(std::exchange(promised, {})));
   } catch (const Refusal& refusal) {
     return {static_cast<int>(refusal.code), std::move(answer.body)};
@@ -410,7 +400,7 @@ bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder) {
 
 std::optional<std::string> Cloud::loginSeal(uint64_t user, const std::string& login) const {
   std::optional<std::string> seal;
-  model_->read([&](Account account) {
+  model_->read([&](View account) {
     const int64_t ends =
         number(account.database, "SELECT count(*) FROM used_ticket WHERE digest = ?",
                Blob{base::sha1(login)});
@@ -429,13 +419,13 @@ void Cloud::endLogins(uint64_t user) {
 
 std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
   std::optional<Upload> upload;
-  model_->read([&](const Account& account) { upload = account.uploads.find(checkKey); });
+  model_->read([&](const View& account) { upload = account.uploads.find(checkKey); });
   return upload;
 }
 
 bool Cloud::expectsUpload(uint64_t user, const std::string& sha, int64_t size) const {
   bool isExpected = false;
-  model_->read([&](const Account& account) {
+  model_->read([&](const View& account) {
     isExpected = !account.uploads.underWay(user, sha, static_cast<uint64_t>(size)).empty();
   });
   return isExpected;
@@ -460,7 +450,7 @@ bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallCont
 
 std::optional<std::string> Cloud::smallContent(const std::string& sha) const {
   std::optional<std::string> bytes;
-  model_->read([&](const Account& account) { bytes = account.contents.small(sha); });
+  model_->read([&](const View& account) { bytes = account.contents.small(sha); });
   return bytes;
 }
 
@@ -510,7 +500,7 @@ bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,
   picture.sha = base::sha1(bytes);
   picture.md5 = base::md5(bytes);
   bool isAccepted = false;
-  model_->read([&](const Account& account) { isAccepted = isNotePicture(account, id, picture); });
+  model_->read([&](const View& account) { isAccepted = isNotePicture(account, id, picture); });
   if (!isAccepted || !store()) return false;
   model_->with(kNobody,
                [&](Account& account) { isAccepted = acceptNotePicture(account, id, picture); });
@@ -519,7 +509,7 @@ bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,
 
 bool Cloud::expectsNotePicture(const std::string& id) const {
   bool isExpected = false;
-  model_->read([&](const Account& account) {
+  model_->read([&](const View& account) {
     isExpected =
         number(account.database, "SELECT count(*) FROM note_picture WHERE id = ?", id) != 0;
   });
@@ -537,7 +527,7 @@ void Cloud::setUnpack(Unpack unpack) {
 std::optional<SharedView> Cloud::sharedView(const std::string& key, std::string_view place) const {
   std::optional<SharedView> view;
   try {
-    model_->with(kNobody, [&](Account& account) { view = Share(account, key).view(place); });
+    model_->readAll(kNobody, [&](const View& all) { view = Share(all, key).view(place); });
   } catch (const Refusal&) {
     return std::nullopt;
   }
@@ -546,7 +536,7 @@ std::optional<SharedView> Cloud::sharedView(const std::string& key, std::string_
 
 std::vector<SharedLink> Cloud::sharedLinks(uint64_t user) const {
   std::vector<SharedLink> links;
-  model_->with(user, [&](Account& account) { links = Share::linksOf(account); });
+  model_->readAll(user, [&](const View& account) { links = Share::linksOf(account); });
   return links;
 }
 
@@ -566,7 +556,7 @@ std::optional<Download> Cloud::download(const std::string& target,
                                         const std::string& cookie) const {
   const auto stillHolds = [this](const Grant& grant) {
     bool holds = false;
-    model_->read([&](const Account& account) {
+    model_->read([&](const View& account) {
       holds = grant.shareKey.empty() ? account.albums.find(grant.member, grant.album).has_value()
                                      : Share::opens(account, grant.shareKey);
     });
@@ -576,7 +566,7 @@ std::optional<Download> Cloud::download(const std::string& target,
     return model_->links().read(target, cookie, stillHolds);
   }
   std::optional<Download> picture;
-  model_->with(kNobody, [&](Account& account) { picture = notePictureAt(account, target); });
+  model_->read([&](const View& all) { picture = notePictureAt(all, target); });
   return picture;
 }
 

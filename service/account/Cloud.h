@@ -122,8 +122,8 @@ class Cloud {
   /// nullopt when it is not in the database.
   std::optional<std::string> smallContent(const std::string& sha) const;
   /// The store of all other contents. With it, lost and damaged content is asked for again, and
-  /// content that no file names any more is removed. Its calls are made under the cloud's lock,
-  /// except for those that read contents, isWhole() and read(), and for some of has().
+  /// content that no file names any more is removed. Its calls are made by any thread; during
+  /// remove() nothing changes that file names.
   struct Store {
     std::function<bool(const std::string& sha, int64_t size)> has = {};
     std::function<void(const std::string& sha)> remove = {};

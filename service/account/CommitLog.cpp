@@ -58,6 +58,9 @@ void CommitLog::sync() {
     expectOk(log->pMethods->xSync(log, SQLITE_SYNC_NORMAL | SQLITE_SYNC_DATAONLY));
   }
   hasUnsynced_ = false;
+}
+
+void CommitLog::shorten() {
   if (!isLong()) return;
   // SQLite's own checkpoint follows each commit at once, and would keep a failed sync to itself.
   // One that fails is made again.

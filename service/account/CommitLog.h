@@ -25,6 +25,8 @@ class CommitLog {
   bool isLong() const;
   /// Until everything that has been committed lasts. Throws when the disk refuses it.
   void sync();
+  /// Moves what it holds to the database, once it is long and synced.
+  void shorten();
 
  private:
   sqlite3_file* file() const;

@@ -55,7 +55,7 @@ void ContentChecks::findLost(int64_t from) {
 int64_t ContentChecks::compareWithStore(int64_t from) {
   std::vector<StoredContents::Noted> files;
   Cloud::Store store;
-  read_([&](const Account& account) {
+  read_([&](const View& account) {
     files = account.contents.notedBehind(from);
     store = account.contents.store();
   });
@@ -65,7 +65,7 @@ int64_t ContentChecks::compareWithStore(int64_t from) {
     return isLost ? !isWhole(file) : !store.has || store.has(file.sha, file.size);
   });
   if (files.empty()) return last;
-  change_([&](const Account& account) {
+  change_([&](Account& account) {
     for (const auto& [file, isLost] : files) {
       if (isLost) {
         account.contents.noteFound(file.sha);
@@ -92,7 +92,7 @@ void ContentChecks::readNextFacts(const std::string& last) {
 std::string ContentChecks::readUnread(const std::string& last) {
   Upload upload;
   std::optional<std::string> small;
-  read_([&](const Account& account) {
+  read_([&](const View& account) {
     upload.sha = account.contents.nextUnread(last);
     if (upload.sha.empty()) return;
     const std::vector<Entry> files = account.tree.filesWith(upload.sha);
@@ -166,7 +166,7 @@ bool ContentChecks::checkPromised(std::vector<Entry> files) {
   const auto repeated = std::ranges::unique(files, {}, &Entry::sha);
   files.erase(repeated.begin(), repeated.end());
   std::vector<Entry> later;
-  read_([&](const Account& account) {
+  read_([&](const View& account) {
     std::erase_if(files, [&](const Entry& file) {
       const bool takesLong = account.contents.takesLongToRead(file);
       if (takesLong) later.push_back(file);
@@ -185,7 +185,7 @@ bool ContentChecks::checkPromised(std::vector<Entry> files) {
 bool ContentChecks::noteDamaged(std::vector<Entry> files) {
   std::erase_if(files, [this](const Entry& file) { return isWhole(file); });
   if (files.empty()) return false;
-  change_([&](const Account& account) {
+  change_([&](Account& account) {
     for (const Entry& file : files) account.contents.noteLost(file.sha);
   });
   return true;
@@ -195,7 +195,7 @@ bool ContentChecks::noteDamaged(std::vector<Entry> files) {
 bool ContentChecks::isWhole(const Entry& file) const {
   std::optional<std::string> small;
   std::function<bool(const std::string&, int64_t)> check;
-  read_([&](const Account& account) {
+  read_([&](const View& account) {
     small = account.contents.small(file.sha);
     check = account.contents.store().isWhole;
   });
@@ -205,7 +205,7 @@ bool ContentChecks::isWhole(const Entry& file) const {
 std::optional<ContentFacts> ContentChecks::readFacts(const Upload& upload,
                                                      std::string_view smallContent) const {
   Cloud::Store store;
-  read_([&](const Account& account) { store = account.contents.store(); });
+  read_([&](const View& account) { store = account.contents.store(); });
   if (!store.read) return ContentFacts();
   try {
     return store.read(upload, smallContent);

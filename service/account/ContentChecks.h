@@ -21,7 +21,7 @@ class ContentChecks {
 
   /// Runs the work on the model, in a transaction of its own.
   using Change = std::function<void(const std::function<void(Account&)>& work)>;
-  using Read = std::function<void(const std::function<void(const Account&)>& work)>;
+  using Read = std::function<void(const std::function<void(const View&)>& work)>;
 
   ContentChecks(Change change, Read read, base::ExecutorPtr background)
       : change_(std::move(change)), read_(std::move(read)), background_(std::move(background)) {}

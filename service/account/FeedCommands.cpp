@@ -36,7 +36,7 @@ int64_t idOf(const std::string& text) {
   return base::toNumber<int64_t>(text).value_or(0);
 }
 
-void fillItems(Account& account, const std::vector<RecentFeed::Item>& items,
+void fillItems(const View& account, const std::vector<RecentFeed::Item>& items,
                zelvar::RecentFeedDetail& detail) {
   for (const RecentFeed::Item& item : items) {
     if (item.kind == FeedItemKind::folder) {
@@ -49,7 +49,8 @@ void fillItems(Account& account, const std::vector<RecentFeed::Item>& items,
   }
 }
 
-void fillRecord(Account& account, const RecentFeed::Record& record, zelvar::RecentFeedItem& item) {
+void fillRecord(const View& account, const RecentFeed::Record& record,
+                zelvar::RecentFeedItem& item) {
   std::map<FeedItemKind, uint32_t> counts = account.feed.counts(record.id);
   const Wording wording = wordingOf(record.activity);
   item.set_feed_id(std::to_string(record.id));
@@ -68,7 +69,7 @@ void fillRecord(Account& account, const RecentFeed::Record& record, zelvar::Rece
 
 /// The list and the items of an entry are paged alike.
 template <class Request, class Reply, class FillPage>
-void fillFeedPage(Account& account, const Request& request, Reply& reply, FillPage fillPage) {
+void fillFeedPage(const View& account, const Request& request, Reply& reply, FillPage fillPage) {
   auto version = ListVersion::startOfPage(request.load_type() == 0, request.local_version(),
                                           account.feed.lastChange(account.user));
   reply.set_unchanged(!version);
@@ -78,7 +79,7 @@ void fillFeedPage(Account& account, const Request& request, Reply& reply, FillPa
   reply.set_server_version(version->text());
 }
 
-void listFeed(Account& account, const zelvar::PageGetRecentFeedListMsgReq& request,
+void listFeed(const View& account, const zelvar::PageGetRecentFeedListMsgReq& request,
               zelvar::PageGetRecentFeedListMsgRsp& reply) {
   fillFeedPage(account, request, reply, [&](ListVersion& version) {
     for (const auto& record : account.feed.records(account.user, version, kRecordsInPage)) {
@@ -87,7 +88,7 @@ void listFeed(Account& account, const zelvar::PageGetRecentFeedListMsgReq& reque
   });
 }
 
-void feedDetail(Account& account, const zelvar::PageGetRecentFeedDetailMsgReq& request,
+void feedDetail(const View& account, const zelvar::PageGetRecentFeedDetailMsgReq& request,
                 zelvar::PageGetRecentFeedDetailMsgRsp& reply) {
   fillFeedPage(account, request, reply, [&](ListVersion& version) {
     fillItems(account,
@@ -96,7 +97,7 @@ void feedDetail(Account& account, const zelvar::PageGetRecentFeedDetailMsgReq& r
   });
 }
 
-void checkFeed(Account& account, const zelvar::CheckFeedListHasUpdateMsgReq& request,
+void checkFeed(const View& account, const zelvar::CheckFeedListHasUpdateMsgReq& request,
                zelvar::CheckFeedListHasUpdateMsgRsp& reply) {
   const ListVersion known = ListVersion::parse(request.local_version()).value_or(ListVersion());
   reply.set_nothing_new(!account.feed.hasNewsSince(account.user, known.change));

@@ -8,7 +8,7 @@
 namespace service {
 namespace {
 
-void listFolder(Account& account, const zelvar::DiskDirFileInfoListMsgReq& request,
+void listFolder(const View& account, const zelvar::DiskDirFileInfoListMsgReq& request,
                 zelvar::DiskDirFileInfoListMsgRsp& reply) {
   const Entry folder = account.tree.folder(account.user, request.dirkey());
   const int most = request.page_size() ? static_cast<int>(request.page_size()) : 500;
@@ -24,7 +24,8 @@ void listFolder(Account& account, const zelvar::DiskDirFileInfoListMsgReq& reque
   fillEndOfPage(page, folder, reply);
 }
 
-void listChangedFolders(Account& account, const zelvar::DiskDirChangedTimeStampGetMsgReq& request,
+void listChangedFolders(const View& account,
+                        const zelvar::DiskDirChangedTimeStampGetMsgReq& request,
                         zelvar::DiskDirChangedTimeStampGetMsgRsp& reply) {
   int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
   if (!account.tree.knowsChange(account.user, from)) from = 0;

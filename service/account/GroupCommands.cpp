@@ -15,9 +15,12 @@ constexpr const char* kDefaultName = "未分组";
 
 /// The default group is made when it is first needed.
 void prepareGroups(Account& account) {
-  run(account.database, "INSERT OR IGNORE INTO picture_group VALUES (?1, ?2, ?3, ?4, ?4, '')",
-      account.user, kDefaultGroup, std::string(kDefaultName),
-      account.tree.root(account.user).created);
+  const bool isThere =
+      number(account.database, "SELECT count(*) FROM picture_group WHERE user = ? AND id = ?",
+             account.user, kDefaultGroup) != 0;
+  if (isThere) return;
+  run(account.database, "INSERT INTO picture_group VALUES (?1, ?2, ?3, ?4, ?4, '')", account.user,
+      kDefaultGroup, std::string(kDefaultName), account.tree.root(account.user).created);
 }
 
 /// Refuses a group that the user does not have.
@@ -50,7 +53,7 @@ struct Pictures {
 };
 
 /// The pictures of each group that has some.
-std::map<int32_t, Pictures> countPictures(Account& account) {
+std::map<int32_t, Pictures> countPictures(const View& account) {
   std::map<int32_t, Pictures> groups;
   Pictures others{number(account.database,
                          "SELECT count(*) FROM entry WHERE user = ? AND kind = ? AND bin = 0",
@@ -161,9 +164,12 @@ void removeGroup(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
 }  // namespace
 
 std::vector<Command> groupCommands() {
-  return {command(2624, &moveToGroup),  command(2802, &removeGroup),
-          command(26121, &listGroups),  once(command(26122, &createGroup)),
-          command(26123, &renameGroup), command(26127, &setGroupCover)};
+  return {command(2624, &moveToGroup),
+          command(2802, &removeGroup),
+          seldomChange(command(26121, &listGroups)),
+          once(command(26122, &createGroup)),
+          command(26123, &renameGroup),
+          command(26127, &setGroupCover)};
 }
 
 }  // namespace service

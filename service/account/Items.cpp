@@ -38,7 +38,7 @@ void fill(const Entry& folder, zelvar::DirItem& item) {
   item.set_parent_dir_name(folder.parentName);
 }
 
-void fill(const Account& account, const Entry& file, zelvar::FileItem& item) {
+void fill(const View& account, const Entry& file, zelvar::FileItem& item) {
   item.set_file_id(file.key);
   item.set_file_name(file.name);
   item.set_file_size(file.size);
@@ -65,7 +65,7 @@ void fill(const Account& account, const Entry& file, zelvar::FileItem& item) {
   }
 }
 
-void fill(const Account& account, const Entry& picture, zelvar::PictureDetailItem& item) {
+void fill(const View& account, const Entry& picture, zelvar::PictureDetailItem& item) {
   item.ParseFromString(account.contents.facts(picture.sha).shot);
   const zelvar::FileExtInfo media = mediaOf(picture);
   item.set_parent_dirkey(picture.parentKey);
@@ -76,7 +76,7 @@ void fill(const Account& account, const Entry& picture, zelvar::PictureDetailIte
   if (media.width() > 0) item.set_dimension(base::format("%u*%u", media.width(), media.height()));
 }
 
-bool isListed(const Account& account, const Entry& file) {
+bool isListed(const View& account, const Entry& file) {
   const bool isMedia = file.kind == FileKind::picture || file.kind == FileKind::film;
   return !isMedia || !account.contents.isLost(file.sha);
 }

@@ -8,12 +8,12 @@ namespace service {
 /// How folders and files stand in responses.
 
 void fill(const Entry& folder, zelvar::DirItem& item);
-void fill(const Account& account, const Entry& file, zelvar::FileItem& item);
+void fill(const View& account, const Entry& file, zelvar::FileItem& item);
 
-void fill(const Account& account, const Entry& picture, zelvar::PictureDetailItem& item);
+void fill(const View& account, const Entry& picture, zelvar::PictureDetailItem& item);
 
 /// Phones send no photo that a list names. So one whose content is lost stands in none.
-bool isListed(const Account& account, const Entry& file);
+bool isListed(const View& account, const Entry& file);
 
 template <class File>
 zelvar::FileExtInfo mediaOf(const File& file) {

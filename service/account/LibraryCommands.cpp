@@ -20,7 +20,7 @@ int pageSize(int asked) {
 }
 
 /// A version is the star and the id of the last file that the client has.
-void listStarred(Account& account, const zelvar::LibInfoListGetMsgReq& request,
+void listStarred(const View& account, const zelvar::LibInfoListGetMsgReq& request,
                  zelvar::LibInfoListGetMsgRsp& reply) {
   const ListVersion from = ListVersion::parse(request.local_version())
                                .value_or(ListVersion{.change = ListVersion::kTop});
@@ -35,7 +35,7 @@ void listStarred(Account& account, const zelvar::LibInfoListGetMsgReq& request,
                                : ListVersion{files.back().starred, files.back().id}.text());
 }
 
-void listCategory(Account& account, const zelvar::LibInfoListGetMsgReq& request,
+void listCategory(const View& account, const zelvar::LibInfoListGetMsgReq& request,
                   zelvar::LibInfoListGetMsgRsp& reply) {
   if (request.file_type() == kStarred) return listStarred(account, request, reply);
   std::vector<FileKind> kinds = {FileKind::picture, FileKind::film};
@@ -57,7 +57,7 @@ void listCategory(Account& account, const zelvar::LibInfoListGetMsgReq& request,
   reply.set_server_version(page.version);
 }
 
-void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& request,
+void listTimes(const View& account, const zelvar::LibPicVideoInfoListGetMsgReq& request,
                zelvar::LibPicVideoInfoListGetMsgRsp& reply) {
   const int limit = pageSize(request.page_size());
   const int64_t newest = account.tree.lastChange(account.user);
@@ -110,14 +110,14 @@ void queryFiles(Account& account, const zelvar::DiskFileBatchQueryMsgReq& reques
   }
 }
 
-void queryStars(Account& account, const zelvar::LibBatchQueryGroupStarMsgReq& request,
+void queryStars(const View& account, const zelvar::LibBatchQueryGroupStarMsgReq& request,
                 zelvar::LibBatchQueryGroupStarMsgRsp& reply) {
   for (const auto& each : request.files()) {
     fill(account, account.tree.file(account.user, each.file_id()), *reply.add_files());
   }
 }
 
-void queryDetails(Account& account, const zelvar::FileDetailPictureMsgReq& request,
+void queryDetails(const View& account, const zelvar::FileDetailPictureMsgReq& request,
                   zelvar::FileDetailPictureMsgRsp& reply) {
   for (const auto& each : request.files()) {
     fill(account, account.tree.file(account.user, each.file_id()), *reply.add_details());
@@ -127,8 +127,8 @@ void queryDetails(Account& account, const zelvar::FileDetailPictureMsgReq& reque
 }  // namespace
 
 std::vector<Command> libraryCommands() {
-  return {command(2206, &queryFiles), command(26113, &listCategory), command(26114, &listTimes),
-          command(26251, &queryStars), command(245810, &queryDetails)};
+  return {seldomChange(command(2206, &queryFiles)), command(26113, &listCategory),
+          command(26114, &listTimes), command(26251, &queryStars), command(245810, &queryDetails)};
 }
 
 }  // namespace service

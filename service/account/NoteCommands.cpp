@@ -148,7 +148,7 @@ void modifyNote(Account& account, const zelvar::NoteModifyMsgReq& request,
   rememberLostText(account, request.note_id(), known);
 }
 
-void noteDetail(Account& account, const zelvar::NoteDetailMsgReq& request,
+void noteDetail(const View& account, const zelvar::NoteDetailMsgReq& request,
                 zelvar::NoteDetailMsgRsp& reply) {
   *reply.mutable_note() = findNote(account, request.note_id());
 }
@@ -173,7 +173,7 @@ int64_t changeIn(std::string_view version) {
 }
 
 /// An older copy of the database was put back, which knows nothing of that run.
-bool isLost(Account& account, std::string_view version) {
+bool isLost(const View& account, std::string_view version) {
   const std::vector<std::string_view> parts = base::split(version, ':');
   return parts.size() == 2 && number(account.database, "SELECT count(*) FROM run WHERE id = ?",
                                      base::toNumber<int64_t>(parts[1]).value_or(0)) == 0;
@@ -202,7 +202,7 @@ void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
   keepNote(account, note);
 }
 
-void listNotes(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
+void listNotes(const View& account, const zelvar::NoteInfoListGetMsgReq& request,
                zelvar::NoteInfoListGetMsgRsp& reply) {
   // The device brings back what it has, and then asks for all notes anew.
   if (isLost(account, request.local_version())) throw Refusal{Code::versionLost};
@@ -232,7 +232,7 @@ void listNotes(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
   reply.set_server_version(std::to_string(reached) + ":" + std::to_string(run));
 }
 
-void listStarredNotes(Account& account, const zelvar::NoteStarListGetMsgReq&,
+void listStarredNotes(const View& account, const zelvar::NoteStarListGetMsgReq&,
                       zelvar::NoteStarListGetMsgRsp& reply) {
   size_t bytes = 0;
   eachRow(query(account.database,

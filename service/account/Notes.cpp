@@ -84,7 +84,7 @@ bool rememberText(Account& account, const std::string& note, uint64_t time, bool
 
 }  // namespace
 
-zelvar::NoteItem storedNote(const Account& account, const std::string& message) {
+zelvar::NoteItem storedNote(const View& account, const std::string& message) {
   zelvar::NoteItem note;
   note.ParseFromString(message);
   const auto renew = [&](std::string* text) { *text = withPort(*text, account.links.address()); };
@@ -97,7 +97,7 @@ zelvar::NoteItem storedNote(const Account& account, const std::string& message) 
   return note;
 }
 
-std::optional<zelvar::NoteItem> lookUpNote(const Account& account, const std::string& id) {
+std::optional<zelvar::NoteItem> lookUpNote(const View& account, const std::string& id) {
   std::optional<zelvar::NoteItem> note;
   eachRow(
       query(account.database, "SELECT message FROM note WHERE user = ? AND id = ? AND deleted = 0",
@@ -106,7 +106,7 @@ std::optional<zelvar::NoteItem> lookUpNote(const Account& account, const std::st
   return note;
 }
 
-zelvar::NoteEdit lastEditOfDeleted(Account& account, const std::string& id) {
+zelvar::NoteEdit lastEditOfDeleted(const View& account, const std::string& id) {
   zelvar::NoteItem note;
   eachRow(
       query(account.database, "SELECT message FROM note WHERE user = ? AND id = ? AND deleted = 1",
@@ -115,7 +115,7 @@ zelvar::NoteEdit lastEditOfDeleted(Account& account, const std::string& id) {
   return note.basic_info().edit();
 }
 
-zelvar::NoteItem findNote(Account& account, const std::string& id) {
+zelvar::NoteItem findNote(const View& account, const std::string& id) {
   std::optional<zelvar::NoteItem> note = lookUpNote(account, id);
   if (!note) throw Refusal{Code::noNote};
   return std::move(*note);
@@ -186,7 +186,7 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
   picture.set_pic_url(account.links.notePicture(picture.pic_id()));
 }
 
-bool isNotePicture(const Account& account, const std::string& id, const Entry& content) {
+bool isNotePicture(const View& account, const std::string& id, const Entry& content) {
   return number(
              account.database,
              "SELECT 1 FROM note_picture WHERE id = ? AND md5 IN (x'', ?) AND ifnull(sha = ?, 1)",
@@ -221,7 +221,7 @@ void noteShownPictures(Account& account) {
       base::clock().wallMs());
 }
 
-std::optional<Download> notePictureAt(Account& account, std::string_view path) {
+std::optional<Download> notePictureAt(const View& account, std::string_view path) {
   const std::vector<std::string_view> parts = base::split(path, '/');
   if (parts.size() != 4) return std::nullopt;
   std::optional<Download> picture;

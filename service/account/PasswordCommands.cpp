@@ -14,7 +14,7 @@ constexpr int64_t kMostFailures = 10;
 constexpr int64_t kLockedMs = 10 * 60 * 1000;
 constexpr size_t kSaltSize = 16;
 
-bool hasPassword(const Account& account) {
+bool hasPassword(const View& account) {
   return value(account, "password").has_value();
 }
 
@@ -23,14 +23,14 @@ std::string hidden(std::string_view salt, std::string_view password) {
   return std::string(salt) + base::sha256(std::string(salt) + std::string(password));
 }
 
-void keepPassword(const Account& account, const std::string& password) {
+void keepPassword(Account& account, const std::string& password) {
   if (password.empty()) throw Refusal{Code::badRequest};
   setValue(account, "password", hidden(base::random().bytes(kSaltSize), password));
   removeValue(account, "password.failures");
 }
 
 /// Whether one of them is the password. After too many wrong ones it refuses all for a while.
-bool isPassword(const Account& account, const std::vector<std::string>& given) {
+bool isPassword(Account& account, const std::vector<std::string>& given) {
   const int64_t now = base::clock().wallMs();
   int64_t failures = numberValue(account, "password.failures");
   if (failures + std::ssize(given) > kMostFailures) {
@@ -55,11 +55,12 @@ bool isPassword(const Account& account, const std::vector<std::string>& given) {
   return isRight;
 }
 
-void checkPassword(const Account& account, const std::vector<std::string>& given) {
+void checkPassword(Account& account, const std::vector<std::string>& given) {
   if (!isPassword(account, given)) throw Refusal{Code::wrongPassword, Refusal::Keep::changes};
 }
 
-void queryPassword(Account& account, const zelvar::PwdQueryMsgReq&, zelvar::PwdQueryMsgRsp& reply) {
+void queryPassword(const View& account, const zelvar::PwdQueryMsgReq&,
+                   zelvar::PwdQueryMsgRsp& reply) {
   reply.set_pwd_open(hasPassword(account));
 }
 

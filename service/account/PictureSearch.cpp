@@ -14,20 +14,19 @@ constexpr size_t kMostResults = 8;
 
 std::shared_ptr<const PictureSearch::Ids> PictureSearch::find(uint64_t user,
                                                               const std::string& text,
-                                                              bool isFirstPage) {
+                                                              bool isFirstPage) const {
   const int64_t change = tree_.lastChange(user);
   const auto known = std::ranges::find_if(
       results_, [&](const Result& result) { return result.user == user && result.text == text; });
   if (known != results_.end() && (!isFirstPage || known->change == change)) return known->ids;
   const auto ids = std::make_shared<const Ids>(search(user, text));
-  // Others may have searched meanwhile.
   std::erase_if(results_, [&](const Result& old) { return old.user == user && old.text == text; });
   results_.push_front({user, text, change, ids});
   if (results_.size() > kMostResults) results_.pop_back();
   return ids;
 }
 
-PictureSearch::Ids PictureSearch::search(uint64_t user, const std::string& text) {
+PictureSearch::Ids PictureSearch::search(uint64_t user, const std::string& text) const {
   const bool isCity = std::ranges::any_of(citiesNamed(text),
                                           [&](const Place* place) { return text == place->city; });
   Ids ids;

@@ -16,10 +16,10 @@ class PictureSearch {
  public:
   using Ids = std::vector<int64_t>;
 
-  explicit PictureSearch(Tree& tree) : tree_(tree) {}
+  explicit PictureSearch(const Tree& tree) : tree_(tree) {}
 
   /// The last changed first. All pages are of the list with which the first one began.
-  std::shared_ptr<const Ids> find(uint64_t user, const std::string& text, bool isFirstPage);
+  std::shared_ptr<const Ids> find(uint64_t user, const std::string& text, bool isFirstPage) const;
 
  private:
   struct Result {
@@ -29,10 +29,10 @@ class PictureSearch {
     std::shared_ptr<const Ids> ids;
   };
 
-  Ids search(uint64_t user, const std::string& text);
+  Ids search(uint64_t user, const std::string& text) const;
 
-  Tree& tree_;
-  std::deque<Result> results_;  // the newest first
+  const Tree& tree_;
+  mutable std::deque<Result> results_;  // the newest first
 };
 
 }  // namespace service

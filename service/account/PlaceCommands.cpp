@@ -23,7 +23,7 @@ void addPlace(const Place& place, zelvar::PoiInfoMsg& to) {
   address.set_addr(place.nation + std::string(place.city));
 }
 
-void findPlaces(Account&, const zelvar::GetPoiInfoByLongLatMsgReq& request,
+void findPlaces(const View&, const zelvar::GetPoiInfoByLongLatMsgReq& request,
                 zelvar::GetPoiInfoByLongLatMsgRsp& reply) {
   const int count = std::min<int>(static_cast<int>(request.poi_count()), kMostPlaces);
   for (const auto& position : request.positions()) {
@@ -40,7 +40,7 @@ void findPlaces(Account&, const zelvar::GetPoiInfoByLongLatMsgReq& request,
   }
 }
 
-void searchPlaces(Account&, const zelvar::PoiSearchByWordMsgReq& request,
+void searchPlaces(const View&, const zelvar::PoiSearchByWordMsgReq& request,
                   zelvar::PoiSearchByWordMsgRsp& reply) {
   zelvar::PoiInfoMsg& found = *reply.mutable_poi();
   for (const Place* city : citiesNamed(request.text())) {
@@ -60,7 +60,7 @@ void setPlace(Account& account, const zelvar::LibBatchModEventIDMsgReq& request,
 }
 
 /// The newest picture of each city, by its id.
-std::map<std::string_view, int64_t> newestByCity(Account& account) {
+std::map<std::string_view, int64_t> newestByCity(const View& account) {
   std::map<std::string_view, int64_t> cities;
   account.tree.eachFile(account.user, FileKind::picture, [&](const FileFacts& picture) {
     if (const Place* place = placeOf(mediaOf(picture))) cities.emplace(place->city, picture.id);
@@ -68,7 +68,8 @@ std::map<std::string_view, int64_t> newestByCity(Account& account) {
   return cities;
 }
 
-void listTags(Account& account, const zelvar::GetTagListMsgReq&, zelvar::GetTagListMsgRsp& reply) {
+void listTags(const View& account, const zelvar::GetTagListMsgReq&,
+              zelvar::GetTagListMsgRsp& reply) {
   auto& group = *reply.add_assortments();
   group.set_assortment_name("地点");
   int number = 0;
@@ -76,14 +77,12 @@ void listTags(Account& account, const zelvar::GetTagListMsgReq&, zelvar::GetTagL
     auto& tag = *group.add_tags();
     tag.set_tag_id(++number);
     tag.set_tag_name(std::string(city));
-    // It may have gone while the others were read.
-    const std::optional<Entry> picture = account.tree.findById(account.user, id);
-    if (picture && !picture->bin) fill(account, *picture, *tag.mutable_cover_pic());
+    fill(account, account.tree.findById(account.user, id).value(), *tag.mutable_cover_pic());
   }
   reply.set_extra_20(static_cast<uint32_t>(number));
 }
 
-void search(Account& account, const zelvar::SearchMsgReq& request, zelvar::SearchMsgRsp& reply) {
+void search(const View& account, const zelvar::SearchMsgReq& request, zelvar::SearchMsgRsp& reply) {
   const auto size = static_cast<size_t>(std::clamp(request.page_size(), 1, 1000));
   const auto first = static_cast<size_t>(std::max(request.page_num(), 0)) * size;
   const auto found = account.pictures.find(account.user, request.text(), first == 0);
@@ -100,8 +99,9 @@ void search(Account& account, const zelvar::SearchMsgReq& request, zelvar::Searc
 }  // namespace
 
 std::vector<Command> placeCommands() {
-  return {command(26500, &setPlace), command(243403, &listTags), command(243430, &search),
-          command(243600, &findPlaces), command(243602, &searchPlaces)};
+  return {command(26500, &setPlace), readAll(command(243403, &listTags)),
+          readAll(command(243430, &search)), command(243600, &findPlaces),
+          command(243602, &searchPlaces)};
 }
 
 }  // namespace service

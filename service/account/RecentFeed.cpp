@@ -101,7 +101,7 @@ void RecentFeed::removeItem(uint64_t user, int64_t id, const std::string& key) {
   noteChange(user);
 }
 
-int64_t RecentFeed::lastChange(uint64_t user) {
+int64_t RecentFeed::lastChange(uint64_t user) const {
   const int64_t files = tree_.lastChange(user);
   // After a backup was put back the files' number is above all lost ones, that of the notes is not.
   const int64_t notes = number(
@@ -109,12 +109,12 @@ int64_t RecentFeed::lastChange(uint64_t user) {
   return files + notes + number(database_, "SELECT change FROM feed_clock WHERE user = ?", user);
 }
 
-bool RecentFeed::hasNewsSince(uint64_t user, int64_t change) {
+bool RecentFeed::hasNewsSince(uint64_t user, int64_t change) const {
   return number(database_, "SELECT 1 FROM feed WHERE user = ? AND change > ?", user, change) != 0;
 }
 
 std::vector<RecentFeed::Record> RecentFeed::records(uint64_t user, ListVersion& version,
-                                                    size_t pageSize) {
+                                                    size_t pageSize) const {
   SQLite::Statement& ids =
       query(database_,
             "SELECT id FROM feed f WHERE user = ? AND id < ? AND "
@@ -131,7 +131,7 @@ std::vector<RecentFeed::Record> RecentFeed::records(uint64_t user, ListVersion& 
 }
 
 std::vector<RecentFeed::Item> RecentFeed::items(uint64_t user, int64_t id, ListVersion& version,
-                                                size_t pageSize) {
+                                                size_t pageSize) const {
   SQLite::Statement& ids =
       query(database_,
             "SELECT id FROM feed_item WHERE feed = ? AND shown AND user = ? AND id < ? "
@@ -146,7 +146,7 @@ std::vector<RecentFeed::Item> RecentFeed::items(uint64_t user, int64_t id, ListV
   return page;
 }
 
-std::map<RecentFeed::Kind, uint32_t> RecentFeed::counts(int64_t id) {
+std::map<RecentFeed::Kind, uint32_t> RecentFeed::counts(int64_t id) const {
   std::map<Kind, uint32_t> counts;
   eachRow(query(database_,
                 "SELECT kind, count(*) FROM feed_item WHERE feed = ? AND shown GROUP BY kind", id),

@@ -39,14 +39,14 @@ class RecentFeed {
   void removeItem(uint64_t user, int64_t id, const std::string& key);
 
   /// Grows with everything that may change what the user's feed shows.
-  int64_t lastChange(uint64_t user);
-  bool hasNewsSince(uint64_t user, int64_t change);
+  int64_t lastChange(uint64_t user) const;
+  bool hasNewsSince(uint64_t user, int64_t change) const;
 
   /// The next page, the newest first; the version moves behind it.
-  std::vector<Record> records(uint64_t user, ListVersion& version, size_t pageSize);
-  std::vector<Item> items(uint64_t user, int64_t id, ListVersion& version, size_t pageSize);
+  std::vector<Record> records(uint64_t user, ListVersion& version, size_t pageSize) const;
+  std::vector<Item> items(uint64_t user, int64_t id, ListVersion& version, size_t pageSize) const;
   /// How many items of each kind the entry has.
-  std::map<Kind, uint32_t> counts(int64_t id);
+  std::map<Kind, uint32_t> counts(int64_t id) const;
 
  private:
   /// Steps join an entry only when their subjects are the same.

@@ -6,6 +6,7 @@
 namespace service {
 
 struct Account;
+struct View;
 
 /// The newest version of the app, which the cloud offers to all its users.
 struct Release {
@@ -17,7 +18,7 @@ struct Release {
   bool isForced = false;
 };
 
-void storeRelease(const Account& account, const Release& release);
-Release storedRelease(const Account& account);
+void storeRelease(Account& account, const Release& release);
+Release storedRelease(const View& account);
 
 }  // namespace service

@@ -36,7 +36,7 @@ std::optional<RepeatedRequest> RepeatedRequest::of(const std::string& command, u
 RepeatedRequest::RepeatedRequest(const std::string& identity, int64_t rememberedMs)
     : id_(base::sha1(identity)), rememberedMs_(rememberedMs) {}
 
-std::optional<std::string> RepeatedRequest::earlierAnswer(const Account& account) const {
+std::optional<std::string> RepeatedRequest::earlierAnswer(const View& account) const {
   std::optional<std::string> answer;
   eachRow(query(account.database,
                 "SELECT answer FROM answered WHERE user = ? AND request = ? AND abs(time - ?) <= ?",
@@ -45,7 +45,7 @@ std::optional<std::string> RepeatedRequest::earlierAnswer(const Account& account
   return answer;
 }
 
-void RepeatedRequest::keepAnswer(const Account& account, const std::string& answer) const {
+void RepeatedRequest::keepAnswer(Account& account, const std::string& answer) const {
   const int64_t now = base::clock().wallMs();
   run(account.database, "DELETE FROM answered WHERE abs(time - ?) > ?", now, kNamedMs);
   run(account.database, "INSERT OR REPLACE INTO answered VALUES (?, ?, ?, ?)", account.user,

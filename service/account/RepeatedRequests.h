@@ -21,8 +21,8 @@ class RepeatedRequest {
   static std::optional<RepeatedRequest> of(const std::string& command, uint32_t number,
                                            const std::string& request);
 
-  std::optional<std::string> earlierAnswer(const Account& account) const;
-  void keepAnswer(const Account& account, const std::string& answer) const;
+  std::optional<std::string> earlierAnswer(const View& account) const;
+  void keepAnswer(Account& account, const std::string& answer) const;
 
  private:
   RepeatedRequest(const std::string& identity, int64_t rememberedMs);

@@ -25,7 +25,7 @@ constexpr int kMostClips = 100;
 constexpr int kMostReports = 10'000;
 constexpr size_t kLongestAnswer = 1 << 20;  // clients accept no more
 
-void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
+void accountInfo(const View& account, const zelvar::DiskUserInfoGetMsgReq&,
                  zelvar::DiskUserInfoGetMsgRsp& reply) {
   const Entry root = account.tree.root(account.user);
   const int64_t used = account.tree.usedSpace(account.user);
@@ -53,7 +53,7 @@ void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
 
 // Settings.
 
-void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
+void clientConfig(const View& account, const zelvar::DiskConfigGetMsgReq&,
                   zelvar::DiskConfigGetMsgRsp& reply) {
   static constexpr std::pair<const char*, const char*> kValues[] = {
       {"VideoPreview_support_ext", "mp4|mov|m4v|3gp|avi|mkv|flv|wmv"},
@@ -98,7 +98,7 @@ int64_t midnight() {
   return int64_t{std::mktime(&day)} * 1000;
 }
 
-void userConfig(Account& account, const zelvar::DiskUserConfigGetMsgReq& request,
+void userConfig(const View& account, const zelvar::DiskUserConfigGetMsgReq& request,
                 zelvar::DiskUserConfigGetMsgRsp& reply) {
   if (request.get_group_10()) reply.mutable_group_10();
   if (request.get_sync_disk_info()) reply.mutable_sync_disk_info()->set_sync_enable(false);
@@ -112,7 +112,7 @@ void userConfig(Account& account, const zelvar::DiskUserConfigGetMsgReq& request
   if (request.get_group_60()) reply.mutable_group_60();
 }
 
-void readValues(Account& account, const zelvar::CloudConfigGetMsgReq& request,
+void readValues(const View& account, const zelvar::CloudConfigGetMsgReq& request,
                 zelvar::CloudConfigGetMsgRsp& reply) {
   size_t bytes = 0;
   for (const auto& each : request.items()) {
@@ -137,7 +137,7 @@ void writeValues(Account& account, const zelvar::CloudConfigSetMsgReq& request,
   }
 }
 
-void newestVersion(Account& account, const zelvar::AutoUpdateGetUpdateVersionReqMsg&,
+void newestVersion(const View& account, const zelvar::AutoUpdateGetUpdateVersionReqMsg&,
                    zelvar::AutoUpdateGetUpdateVersionRspMsg& reply) {
   const Release release = storedRelease(account);
   const bool isOffered = release.version != 0;
@@ -165,7 +165,7 @@ void addClip(Account& account, const zelvar::ClipBoardUploadMsgReq& request,
 }
 
 /// What finds no room comes with the next answer.
-void fetchClips(Account& account, const zelvar::ClipBoardDownloadMsgReq& request,
+void fetchClips(const View& account, const zelvar::ClipBoardDownloadMsgReq& request,
                 zelvar::ClipBoardDownloadMsgRsp& reply) {
   int64_t version = request.local_version();
   SQLite::Statement& rows =
@@ -193,7 +193,7 @@ void report(Account& account, const char* kind, const std::string& text) {
       account.database.handle().getLastInsertRowid() - kMostReports);
 }
 
-void activities(Account& account, const zelvar::ZelvarActGetActivityMsgReq&,
+void activities(const View& account, const zelvar::ZelvarActGetActivityMsgReq&,
                 zelvar::ZelvarActGetActivityMsgRsp& reply) {
   auto& bar = *reply.add_yellow_bars();
   bar.set_act_id(1);
@@ -216,7 +216,7 @@ void feedback(Account& account, const zelvar::ZelvarActFeedBackMsgReq& request,
   reply.set_text("感谢您的反馈");
 }
 
-void redDot(Account& account, const zelvar::ZelvarActGetRedDotMsgReq&,
+void redDot(const View& account, const zelvar::ZelvarActGetRedDotMsgReq&,
             zelvar::ZelvarActGetRedDotMsgRsp& reply) {
   reply.set_red_dot(!value(account, "activity.seen"));
 }
@@ -233,18 +233,18 @@ void statistics(Account& account, const zelvar::KzxProxyClientReq& request,
 
 // Tickets for web pages.
 
-void chatTicket(Account&, const zelvar::GxLoginTicketGetMsgReq&,
+void chatTicket(const View&, const zelvar::GxLoginTicketGetMsgReq&,
                 zelvar::GxLoginTicketGetMsgRsp& reply) {
   reply.set_ticket(base::random().bytes(32));
   reply.set_key_type(1);
 }
 
-void officeCode(Account&, const zelvar::WopiGrantAuthCodeMsgReq&,
+void officeCode(const View&, const zelvar::WopiGrantAuthCodeMsgReq&,
                 zelvar::WopiGrantAuthCodeMsgRsp& reply) {
   reply.set_auth_code(base::random().uuid());
 }
 
-void officeFile(Account& account, const zelvar::WopiGetUpdateInfoMsgReq& request,
+void officeFile(const View& account, const zelvar::WopiGetUpdateInfoMsgReq& request,
                 zelvar::WopiGetUpdateInfoMsgRsp& reply) {
   fill(account, account.tree.file(account.user, request.file_id()), *reply.mutable_file());
   reply.set_updated(true);

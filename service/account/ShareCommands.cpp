@@ -33,30 +33,23 @@ void share(Account& account, const zelvar::ZelvarShareAddV2MsgReq& request,
 }
 
 /// Those that the user does not have yet: an earlier request may have brought them, and its answer
-/// was lost. Others go on meanwhile, and what they add comes last.
-std::vector<zelvar::NoteItem> newTo(Account& account, std::vector<zelvar::NoteItem> notes) {
-  constexpr size_t kPiece = 500;
+/// was lost.
+std::vector<zelvar::NoteItem> newTo(const View& account, std::vector<zelvar::NoteItem> notes) {
   const auto textOf = [](const zelvar::NoteItem& note) {
     return std::tuple(note.basic_info().title(), note.html_text().SerializeAsString(),
                       note.article().SerializeAsString());
   };
-  int64_t last = 0;
-  for (bool isEnd = false; !isEnd && !notes.empty();) {
-    std::vector<std::string> messages;
-    eachRow(query(account.database,
-                  "SELECT change, message FROM note WHERE user = ? AND change > ? AND deleted = 0 "
-                  "ORDER BY change LIMIT ?",
-                  account.user, last, kPiece),
-            [&](Row row) {
-              last = row.number();
-              messages.push_back(row.text());
-            });
-    std::set<std::tuple<std::string, std::string, std::string>> known;
-    for (const std::string& each : messages) known.insert(textOf(storedNote(account, each)));
-    std::erase_if(notes, [&](const auto& note) { return known.contains(textOf(note)); });
-    isEnd = messages.size() < kPiece;
-    if (!isEnd) account.tree.letOthersIn();
-  }
+  if (notes.empty()) return notes;
+  std::set<std::string> titles;
+  for (const zelvar::NoteItem& note : notes) titles.insert(note.basic_info().title());
+  std::set<std::tuple<std::string, std::string, std::string>> known;
+  eachRow(query(account.database, "SELECT message FROM note WHERE user = ? AND deleted = 0",
+                account.user),
+          [&](Row row) {
+            const zelvar::NoteItem note = storedNote(account, row.text());
+            if (titles.contains(note.basic_info().title())) known.insert(textOf(note));
+          });
+  std::erase_if(notes, [&](const auto& note) { return known.contains(textOf(note)); });
   return notes;
 }
 
@@ -69,7 +62,7 @@ void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& reque
   for (zelvar::NoteItem& note : notes) addNote(account, note);
 }
 
-void downloadShared(Account& account, const zelvar::ZelvarSharePartDownloadMsgReq& request,
+void downloadShared(const View& account, const zelvar::ZelvarSharePartDownloadMsgReq& request,
                     zelvar::ZelvarSharePartDownloadMsgRsp& reply) {
   if (request.files().empty()) throw Refusal{Code::badRequest};
   const Share share(account, request.share_key());

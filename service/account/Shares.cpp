@@ -42,7 +42,7 @@ std::string Share::create(Account& account, const std::vector<Entry>& entries,
   return key;
 }
 
-std::vector<SharedLink> Share::linksOf(Account& account) {
+std::vector<SharedLink> Share::linksOf(const View& account) {
   std::vector<std::string> keys;
   // Links of things and links of notes are numbered apart, so each kind stands together.
   for (const char* const table : {"shared", "shared_note"}) {
@@ -74,7 +74,7 @@ void Share::end(Account& account, const std::string& key) {
   run(account.database, "DELETE FROM shared_note WHERE link = ? AND user = ?", key, account.user);
 }
 
-bool Share::opens(const Account& account, const std::string& key) {
+bool Share::opens(const View& account, const std::string& key) {
   return number(account.database,
                 "SELECT EXISTS (SELECT 1 FROM shared JOIN entry ON entry.key = shared.entry AND "
                 "entry.user = shared.user WHERE link = ?1 AND bin = 0) "
@@ -83,7 +83,7 @@ bool Share::opens(const Account& account, const std::string& key) {
                 key) != 0;
 }
 
-Share::Share(const Account& account, std::string key) : owner_(account), key_(std::move(key)) {
+Share::Share(const View& account, std::string key) : owner_(account), key_(std::move(key)) {
   if (!opens(account, key_)) throw Refusal{Code::noFile};
   owner_.user = static_cast<uint64_t>(
       number(account.database,
@@ -169,9 +169,7 @@ std::string Share::urlOf(std::string_view place) const {
 }
 
 void Share::list(const std::vector<Entry>& entries, SharedView& view) const {
-  constexpr size_t kPiece = 500;
   for (const Entry& entry : entries) {
-    if (view.items.size() % kPiece == kPiece - 1) owner_.tree.letOthersIn();
     if (entry.isFolder) {
       view.items.push_back({ItemKind::folder, entry.name, 0, urlOf(base::toHex(entry.key))});
     } else {

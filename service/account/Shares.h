@@ -14,14 +14,14 @@ class Share {
   static std::string create(Account& account, const std::vector<Entry>& entries,
                             const std::vector<zelvar::NoteItem>& notes);
   /// The links of the account's user that still show something, the latest first.
-  static std::vector<SharedLink> linksOf(Account& account);
+  static std::vector<SharedLink> linksOf(const View& account);
   /// Nothing happens when the link is not one of the user's.
   static void end(Account& account, const std::string& key);
 
-  static bool opens(const Account& account, const std::string& key);
+  static bool opens(const View& account, const std::string& key);
 
   /// Refuses an unknown key, and a link of which nothing is left.
-  Share(const Account& account, std::string key);
+  Share(const View& account, std::string key);
 
   std::vector<Entry> entries() const;
   std::vector<zelvar::NoteItem> notes() const;
@@ -38,7 +38,7 @@ class Share {
   void list(const std::vector<Entry>& entries, SharedView& view) const;
 
   /// The account, with the link's owner as its user.
-  Account owner_;
+  View owner_;
   const std::string key_;
 };
 

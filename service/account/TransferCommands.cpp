@@ -91,7 +91,7 @@ void checkBackup(Account& account, const zelvar::DiskPicBackupReq& asked,
   reply.set_backup_path(pathOf(account, folder.key));
 }
 
-void checkDownload(Account& account, const zelvar::DiskFileBatchDownloadMsgReq& request,
+void checkDownload(const View& account, const zelvar::DiskFileBatchDownloadMsgReq& request,
                    zelvar::DiskFileBatchDownloadMsgRsp& reply) {
   for (const auto& each : request.files()) {
     const Entry file = account.tree.file(account.user, each.file_id());
@@ -101,7 +101,7 @@ void checkDownload(Account& account, const zelvar::DiskFileBatchDownloadMsgReq& 
   }
 }
 
-void checkPreview(Account& account, const zelvar::DiskFileDocDownloadAbsMsgReq& request,
+void checkPreview(const View& account, const zelvar::DiskFileDocDownloadAbsMsgReq& request,
                   zelvar::DiskFileDocDownloadAbsMsgRsp& reply) {
   fillPreviewServer(account, account.tree.file(account.user, request.file_id()), reply);
 }

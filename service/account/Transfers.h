@@ -48,7 +48,7 @@ void expectFile(Account& account, const Entry& folder, const Request& request, R
 }
 
 template <class Item>
-void fillAddresses(const Account& account, const Entry& file, Item& item) {
+void fillAddresses(const View& account, const Entry& file, Item& item) {
   const Link link = account.links.content(file.sha, file.size, file.name, account.grantFor(file));
   item.set_download_url(link.url);
   item.set_cookie_name(link.cookieName);
@@ -60,7 +60,7 @@ void fillAddresses(const Account& account, const Entry& file, Item& item) {
 }
 
 template <class Reply>
-void fillPreviewServer(const Account& account, const Entry& file, Reply& reply) {
+void fillPreviewServer(const View& account, const Entry& file, Reply& reply) {
   const Link link = account.links.content(file.sha, file.size, file.name, account.grantFor(file));
   reply.set_ip(account.links.address().host);
   reply.set_dns(account.links.address().host);

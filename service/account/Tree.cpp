@@ -1,7 +1,6 @@
 #include "service/account/Tree.h"
 
 #include <algorithm>
-#include <limits>
 #include <map>
 #include <ranges>
 #include <utility>
@@ -18,8 +17,6 @@
 namespace service {
 namespace {
 constexpr size_t kLongestExtension = 200;
-/// Others wait for so many entries, a few milliseconds.
-constexpr int kPieceToRead = 2000;
 
 constexpr const char* kTreeTables = R"(
   CREATE TABLE IF NOT EXISTS tree (
@@ -150,19 +147,14 @@ std::string numberedName(const std::string& name, int number) {
   return name.substr(0, stem) + end;
 }
 
-Tree::Tree(base::Database& database, LetOthersIn letOthersIn)
-    : database_(database), letOthersIn_(std::move(letOthersIn)) {
+Tree::Tree(base::Database& database) : database_(database) {
   database_.transaction([this] {
     if (!addColumn(database_, "entry", "kept_until", "INTEGER NOT NULL DEFAULT 0")) return;
     run(database_, "UPDATE entry SET kept_until = binned + ? WHERE bin = id", kKeptInBinMs);
   });
   database_.execute(kTreeTables);
-  database_.transaction([this] { skipChanges(); });
 }
 
-/// An older copy of the database may have been put back. So that new changes get higher numbers
-/// than the lost ones, each run begins with the time in microseconds, which is far ahead of any
-/// count.
 void Tree::skipChanges() {
   const int64_t now = base::clock().wallMs() * 1000;
   // The clock may have been set back.
@@ -172,7 +164,7 @@ void Tree::skipChanges() {
   run(database_, "UPDATE tree SET change = max(change, ?) + ?", now, more);
 }
 
-bool Tree::hasUser(uint64_t user) {
+bool Tree::hasUser(uint64_t user) const {
   return number(database_, "SELECT count(*) FROM tree WHERE user = ?", user) > 0;
 }
 
@@ -194,77 +186,77 @@ void Tree::removeUser(uint64_t user) {
   }
 }
 
-Entry Tree::root(uint64_t user) {
+Entry Tree::root(uint64_t user) const {
   const auto root = selectOne(database_, "e.id = (SELECT root FROM tree WHERE user = ?)", user);
   if (!root) throw Refusal{Code::badRequest};
   return *root;
 }
 
-int64_t Tree::usedSpace(uint64_t user) {
+int64_t Tree::usedSpace(uint64_t user) const {
   return number(database_, "SELECT used FROM tree WHERE user = ?", user);
 }
 
-int64_t Tree::addedSince(uint64_t user, int64_t time) {
+int64_t Tree::addedSince(uint64_t user, int64_t time) const {
   return number(database_, "SELECT ifnull(sum(size), 0) FROM entry WHERE user = ? AND created >= ?",
                 user, time);
 }
 
-std::optional<Entry> Tree::find(uint64_t user, std::string_view key) {
+std::optional<Entry> Tree::find(uint64_t user, std::string_view key) const {
   return selectOne(database_, "e.key = ? AND e.user = ?", Blob{key}, user);
 }
 
-std::optional<Entry> Tree::findById(uint64_t user, int64_t id) {
+std::optional<Entry> Tree::findById(uint64_t user, int64_t id) const {
   return selectOne(database_, "e.id = ? AND e.user = ?", id, user);
 }
 
-std::optional<Entry> Tree::findMedia(uint64_t user, std::string_view sha, uint64_t size) {
+std::optional<Entry> Tree::findMedia(uint64_t user, std::string_view sha, uint64_t size) const {
   return selectOne(
       database_, "e.sha = ? AND e.user = ? AND e.size = ? AND e.bin = 0 AND e.kind IN (?, ?)",
       Blob{sha}, user, size, static_cast<int>(FileKind::picture), static_cast<int>(FileKind::film));
 }
 
-std::optional<Entry> Tree::findCompressed(uint64_t user, std::string_view originalSha) {
+std::optional<Entry> Tree::findCompressed(uint64_t user, std::string_view originalSha) const {
   return selectOne(database_,
                    "e.id IN (SELECT entry FROM original WHERE user = ? AND sha = ?) AND e.bin = 0 "
                    "AND e.kind = ?",
                    user, Blob{originalSha}, static_cast<int>(FileKind::film));
 }
 
-std::vector<Entry> Tree::filesWith(std::string_view sha) {
+std::vector<Entry> Tree::filesWith(std::string_view sha) const {
   return select(database_, "e.sha = ? AND e.bin = 0 AND e.folder = 0", Blob{sha});
 }
 
-uint64_t Tree::ownerOf(std::string_view key) {
+uint64_t Tree::ownerOf(std::string_view key) const {
   return static_cast<uint64_t>(
       number(database_, "SELECT user FROM entry WHERE key = ?", Blob{key}));
 }
 
-Entry Tree::folder(uint64_t user, std::string_view key) {
+Entry Tree::folder(uint64_t user, std::string_view key) const {
   const auto found = find(user, key);
   if (!found || !found->isFolder || found->bin) throw Refusal{Code::noFolder};
   return *found;
 }
 
-Entry Tree::file(uint64_t user, std::string_view id) {
+Entry Tree::file(uint64_t user, std::string_view id) const {
   const auto found = find(user, id);
   if (!found || found->isFolder || found->bin) throw Refusal{Code::noFile};
   return *found;
 }
 
-std::optional<Entry> Tree::child(const Entry& folder, const std::string& name) {
+std::optional<Entry> Tree::child(const Entry& folder, const std::string& name) const {
   return selectOne(database_, "e.parent = ? AND e.name = ? AND e.bin = 0", folder.id, name);
 }
 
-std::vector<Entry> Tree::children(const Entry& folder) {
+std::vector<Entry> Tree::children(const Entry& folder) const {
   return select(database_, "e.parent = ? AND e.bin = 0 ORDER BY e.change", folder.id);
 }
 
-std::vector<int64_t> Tree::childIds(int64_t folder) {
+std::vector<int64_t> Tree::childIds(int64_t folder) const {
   return numbers(query(
       database_, "SELECT id FROM entry WHERE parent = ? AND bin = 0 ORDER BY change", folder));
 }
 
-int64_t Tree::sizeWithAll(const Entry& entry) {
+int64_t Tree::sizeWithAll(const Entry& entry) const {
   return number(database_,
                 "WITH RECURSIVE below(id, size) AS (SELECT ?1, ?2 UNION ALL SELECT e.id, e.size "
                 "FROM below JOIN entry e ON e.parent = below.id AND e.bin = 0) "
@@ -273,32 +265,25 @@ int64_t Tree::sizeWithAll(const Entry& entry) {
 }
 
 void Tree::eachFile(uint64_t user, FileKind kind,
-                    const std::function<void(const FileFacts&)>& use) {
-  const std::string next =
-      "SELECT change, id, key, name, media FROM entry WHERE user = ? AND kind = ? AND bin = 0 "
-      "AND change < ? ORDER BY change DESC LIMIT ?";
-  for (int64_t before = std::numeric_limits<int64_t>::max();;) {
-    std::vector<FileFacts> files;
-    eachRow(query(database_, next, user, static_cast<int>(kind), before, kPieceToRead),
-            [&](Row row) {
-              before = row.number();
-              files.push_back({row.number(), row.text(), row.text(), row.text()});
-            });
-    std::ranges::for_each(files, use);
-    if (files.size() < kPieceToRead) return;
-    letOthersIn_();
-  }
+                    const std::function<void(const FileFacts&)>& use) const {
+  eachRow(query(database_,
+                "SELECT id, key, name, media FROM entry WHERE user = ? AND kind = ? AND bin = 0 "
+                "ORDER BY change DESC",
+                user, static_cast<int>(kind)),
+          [&](Row row) {
+            use({row.number(), row.text(), row.text(), row.text()});
+          });
 }
 
 // Lists that clients keep.
 
-Page Tree::listFolder(const Entry& folder, bool first, std::string_view version, int limit) {
+Page Tree::listFolder(const Entry& folder, bool first, std::string_view version, int limit) const {
   const List list{folder.user, "e.parent = ?2", folder.id, folder.id};
   return page({list}, first, version, limit);
 }
 
 Page Tree::listFiles(uint64_t user, const std::vector<FileKind>& kinds, bool first,
-                     std::string_view version, int limit) {
+                     std::string_view version, int limit) const {
   std::vector<List> lists;
   for (const FileKind kind : kinds) {
     lists.push_back(
@@ -307,7 +292,8 @@ Page Tree::listFiles(uint64_t user, const std::vector<FileKind>& kinds, bool fir
   return page(lists, first, version, limit);
 }
 
-Page Tree::page(const std::vector<List>& lists, bool first, std::string_view version, int limit) {
+Page Tree::page(const std::vector<List>& lists, bool first, std::string_view version,
+                int limit) const {
   const uint64_t user = lists.front().user;
   const ListVersion from =
       ListVersion::parse(version).value_or(ListVersion{.change = lastChange(user)});
@@ -318,7 +304,7 @@ Page Tree::page(const std::vector<List>& lists, bool first, std::string_view ver
 }
 
 Page Tree::olderEntries(const std::vector<List>& lists, int64_t change, int64_t place,
-                        size_t limit) {
+                        size_t limit) const {
   Page page;
   for (const List& list : lists) {
     std::vector<Entry> found =
@@ -351,7 +337,7 @@ struct Tree::Change {
 
 /// The first ones after that change: what is new in the list, and then what has left it and not
 /// come back.
-std::vector<Tree::Change> Tree::changesOf(const List& list, int64_t since, size_t most) {
+std::vector<Tree::Change> Tree::changesOf(const List& list, int64_t since, size_t most) const {
   std::vector<Change> found;
   const std::string isNew =
       list.condition + std::string(" AND e.bin = 0 AND e.change > ?3 ORDER BY e.change LIMIT ?4");
@@ -371,7 +357,8 @@ std::vector<Tree::Change> Tree::changesOf(const List& list, int64_t since, size_
   return found;
 }
 
-Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit) {
+Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place,
+                   size_t limit) const {
   std::vector<Change> found;
   for (const List& list : lists) {
     std::ranges::move(changesOf(list, change, limit + 1), std::back_inserter(found));
@@ -393,7 +380,7 @@ Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place
 }
 
 /// Whoever has only gone from one of several lists to another is still there.
-bool Tree::isIn(const std::vector<List>& lists, const std::string& key) {
+bool Tree::isIn(const std::vector<List>& lists, const std::string& key) const {
   if (lists.size() < 2) return false;
   const auto entry = find(lists.front().user, key);
   return entry && !entry->bin && std::ranges::any_of(lists, [&](const List& list) {
@@ -401,28 +388,29 @@ bool Tree::isIn(const std::vector<List>& lists, const std::string& key) {
          });
 }
 
-std::vector<Entry> Tree::filesSince(uint64_t user, FileKind kind, int64_t change, int limit) {
+std::vector<Entry> Tree::filesSince(uint64_t user, FileKind kind, int64_t change, int limit) const {
   return select(database_,
                 "e.user = ? AND e.kind = ? AND e.bin = 0 AND e.change > ? "
                 "ORDER BY e.change LIMIT ?",
                 user, static_cast<int>(kind), change, limit);
 }
 
-std::vector<Entry> Tree::binnedSince(uint64_t user, FileKind kind, int64_t change, int limit) {
+std::vector<Entry> Tree::binnedSince(uint64_t user, FileKind kind, int64_t change,
+                                     int limit) const {
   return select(database_,
                 "e.user = ? AND e.kind = ? AND e.bin > 0 AND e.change > ? "
                 "ORDER BY e.change LIMIT ?",
                 user, static_cast<int>(kind), change, limit);
 }
 
-std::vector<Entry> Tree::starredFiles(uint64_t user, int64_t starred, int64_t id, int limit) {
+std::vector<Entry> Tree::starredFiles(uint64_t user, int64_t starred, int64_t id, int limit) const {
   return select(database_,
                 "e.user = ? AND e.bin = 0 AND e.starred > 0 AND (e.starred, e.id) < (?, ?) "
                 "ORDER BY e.starred DESC, e.id DESC LIMIT ?",
                 user, starred, id, limit);
 }
 
-std::vector<std::string> Tree::foldersSince(uint64_t user, int64_t change) {
+std::vector<std::string> Tree::foldersSince(uint64_t user, int64_t change) const {
   std::vector<std::string> keys;
   SQLite::Statement& rows = query(database_,
                                   "SELECT key FROM entry WHERE user = ? AND bin = 0 AND "
@@ -433,11 +421,11 @@ std::vector<std::string> Tree::foldersSince(uint64_t user, int64_t change) {
   return keys;
 }
 
-int64_t Tree::lastChange(uint64_t user) {
+int64_t Tree::lastChange(uint64_t user) const {
   return number(database_, "SELECT change FROM tree WHERE user = ?", user);
 }
 
-bool Tree::knowsChange(uint64_t user, int64_t change) {
+bool Tree::knowsChange(uint64_t user, int64_t change) const {
   const int64_t next = number(
       database_, "SELECT next FROM skipped WHERE user = ? AND last < ? ORDER BY last DESC LIMIT 1",
       user, change);
@@ -620,14 +608,14 @@ void Tree::setContent(const Entry& file, const std::string& sha, int64_t size) {
   touch(file.parent, change);
 }
 
-std::optional<Entry> Tree::same(uint64_t sender, const Entry& folder, const Entry& entry) {
+std::optional<Entry> Tree::same(uint64_t sender, const Entry& folder, const Entry& entry) const {
   for (int count = 0;; ++count) {
     std::optional<Entry> found = child(folder, numberedName(entry.name, count));
     if (!found || haveSameContent(entry, *found, sender)) return found;
   }
 }
 
-bool Tree::haveSameContent(const Entry& one, const Entry& other, uint64_t sender) {
+bool Tree::haveSameContent(const Entry& one, const Entry& other, uint64_t sender) const {
   const auto areEqual = [&](const Entry& first, const Entry& second) {
     if (first.isFolder != second.isFolder || first.sha != second.sha || first.size != second.size) {
       return false;
@@ -703,7 +691,7 @@ void Tree::copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to
   }
 }
 
-std::string Tree::freeName(const Entry& folder, const std::string& name) {
+std::string Tree::freeName(const Entry& folder, const std::string& name) const {
   for (int count = 0;; ++count) {
     std::string candidate = numberedName(name, count);
     if (!child(folder, candidate)) return candidate;
@@ -810,7 +798,8 @@ void Tree::handOver(const Entry& entry, const std::function<uint64_t(const Entry
   }
 }
 
-std::vector<Entry> Tree::bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst) {
+std::vector<Entry> Tree::bin(uint64_t user, int64_t now, int start, int count,
+                             bool oldestFirst) const {
   const std::string order = oldestFirst ? "e.binned, e.id" : "e.binned DESC, e.id DESC";
   return select(
       database_,
@@ -818,14 +807,14 @@ std::vector<Entry> Tree::bin(uint64_t user, int64_t now, int start, int count, b
       user, now, count, start);
 }
 
-int64_t Tree::binCount(uint64_t user, int64_t now, int64_t until) {
+int64_t Tree::binCount(uint64_t user, int64_t now, int64_t until) const {
   return number(database_,
                 "SELECT count(*) FROM entry WHERE user = ? AND bin = id AND kept_until > ? AND "
                 "kept_until <= ?",
                 user, now, until);
 }
 
-std::optional<Entry> Tree::overdue(uint64_t user, int64_t time) {
+std::optional<Entry> Tree::overdue(uint64_t user, int64_t time) const {
   return selectOne(database_,
                    "e.user = ? AND e.bin = e.id AND e.kept_until <= ? "
                    "ORDER BY e.kept_until LIMIT 1",
@@ -858,7 +847,7 @@ void Tree::noteGone(const Entry& entry, int64_t list, int64_t change) {
       Blob{entry.key}, entry.isFolder, change);
 }
 
-bool Tree::isInside(const Entry& entry, int64_t id) {
+bool Tree::isInside(const Entry& entry, int64_t id) const {
   return number(database_,
                 "WITH RECURSIVE above(id) AS (SELECT ?1 UNION ALL SELECT entry.parent FROM entry, "
                 "above WHERE entry.id = above.id) SELECT count(*) FROM above WHERE id = ?2",

@@ -77,63 +77,60 @@ struct Page {
 ///
 /// Belongs to one thread at a time. Every call that writes runs inside a transaction of the
 /// database. Refusals are thrown.
-///
-/// What reads very many entries does so in pieces, and others may go on with the database between
-/// them: hold no rows, and expect that entries have changed. A change is made whole or not at all.
 class Tree {
  public:
-  using LetOthersIn = std::function<void()>;
+  explicit Tree(base::Database& database);
 
-  Tree(base::Database& database, LetOthersIn letOthersIn);
-  /// For whoever works long on what has been read.
-  void letOthersIn() const { letOthersIn_(); }
-
+  /// An older copy of the database may have been put back. So that new changes get higher numbers
+  /// than the lost ones, each run begins with the time in microseconds, which is far ahead of any
+  /// count.
+  void skipChanges();
   /// False when there is such a user already.
   bool addUser(uint64_t user);
-  bool hasUser(uint64_t user);
+  bool hasUser(uint64_t user) const;
   /// Removes the user with all folders and files.
   void removeUser(uint64_t user);
-  Entry root(uint64_t user);
-  int64_t usedSpace(uint64_t user);
+  Entry root(uint64_t user) const;
+  int64_t usedSpace(uint64_t user) const;
   /// Bytes of the files made since the time.
-  int64_t addedSince(uint64_t user, int64_t time);
+  int64_t addedSince(uint64_t user, int64_t time) const;
 
   // Looking up. The first two refuse what is missing or thrown away.
-  Entry folder(uint64_t user, std::string_view key);
-  Entry file(uint64_t user, std::string_view id);
-  std::optional<Entry> find(uint64_t user, std::string_view key);
-  std::optional<Entry> findById(uint64_t user, int64_t id);
+  Entry folder(uint64_t user, std::string_view key) const;
+  Entry file(uint64_t user, std::string_view id) const;
+  std::optional<Entry> find(uint64_t user, std::string_view key) const;
+  std::optional<Entry> findById(uint64_t user, int64_t id) const;
   /// A picture or film with this content.
-  std::optional<Entry> findMedia(uint64_t user, std::string_view sha, uint64_t size);
+  std::optional<Entry> findMedia(uint64_t user, std::string_view sha, uint64_t size) const;
   /// A film that a phone has made from one with this content.
-  std::optional<Entry> findCompressed(uint64_t user, std::string_view originalSha);
+  std::optional<Entry> findCompressed(uint64_t user, std::string_view originalSha) const;
   /// The files of all users that have this content.
-  std::vector<Entry> filesWith(std::string_view sha);
+  std::vector<Entry> filesWith(std::string_view sha) const;
   /// In whose tree the folder or file lies; 0 for an unknown key.
-  uint64_t ownerOf(std::string_view key);
-  std::optional<Entry> child(const Entry& folder, const std::string& name);
-  std::vector<Entry> children(const Entry& folder);
-  /// All files of a category, the last changed first. In pieces: what changes meanwhile may be left
-  /// out.
-  void eachFile(uint64_t user, FileKind kind, const std::function<void(const FileFacts&)>& use);
+  uint64_t ownerOf(std::string_view key) const;
+  std::optional<Entry> child(const Entry& folder, const std::string& name) const;
+  std::vector<Entry> children(const Entry& folder) const;
+  /// All files of a category, the last changed first.
+  void eachFile(uint64_t user, FileKind kind,
+                const std::function<void(const FileFacts&)>& use) const;
   /// Whether the entry is the one with the id, or lies anywhere below it.
-  bool isInside(const Entry& entry, int64_t id);
+  bool isInside(const Entry& entry, int64_t id) const;
 
   // Lists that clients keep. `first` goes on with the first load, else the changes come.
-  Page listFolder(const Entry& folder, bool first, std::string_view version, int limit);
+  Page listFolder(const Entry& folder, bool first, std::string_view version, int limit) const;
   Page listFiles(uint64_t user, const std::vector<FileKind>& kinds, bool first,
-                 std::string_view version, int limit);
+                 std::string_view version, int limit) const;
   /// Files whose number of change is greater, in the order of change.
-  std::vector<Entry> filesSince(uint64_t user, FileKind kind, int64_t change, int limit);
+  std::vector<Entry> filesSince(uint64_t user, FileKind kind, int64_t change, int limit) const;
   /// Files of the category that have been thrown away since that change.
-  std::vector<Entry> binnedSince(uint64_t user, FileKind kind, int64_t change, int limit);
+  std::vector<Entry> binnedSince(uint64_t user, FileKind kind, int64_t change, int limit) const;
   /// The last starred first, from behind the file with this star and id.
-  std::vector<Entry> starredFiles(uint64_t user, int64_t starred, int64_t id, int limit);
+  std::vector<Entry> starredFiles(uint64_t user, int64_t starred, int64_t id, int limit) const;
   /// Folders in whose list something changed.
-  std::vector<std::string> foldersSince(uint64_t user, int64_t change);
-  int64_t lastChange(uint64_t user);
+  std::vector<std::string> foldersSince(uint64_t user, int64_t change) const;
+  int64_t lastChange(uint64_t user) const;
   /// False for the number of a change that the database has lost.
-  bool knowsChange(uint64_t user, int64_t change);
+  bool knowsChange(uint64_t user, int64_t change) const;
   /// Treats all changes so far as lost, so that clients load their lists anew.
   void forgetChanges(uint64_t user);
 
@@ -155,7 +152,7 @@ class Tree {
   /// What the folder has of the entry: one of the same name, or that with a number, and the same
   /// content with everything below. An earlier request may have brought it, and its answer was
   /// lost. In an album, the files of other members don't count: they may delete them.
-  std::optional<Entry> same(uint64_t sender, const Entry& folder, const Entry& entry);
+  std::optional<Entry> same(uint64_t sender, const Entry& folder, const Entry& entry) const;
   /// Copies with everything below what the folder does not have yet; a taken name gets a number.
   /// Refuses more bytes than there is room for.
   void copy(const Entry& entry, const Entry& to, int64_t room);
@@ -169,7 +166,7 @@ class Tree {
   void copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to, int64_t room,
                 const Copier& copier);
   /// The name, or the name with the first free number behind it.
-  std::string freeName(const Entry& folder, const std::string& name);
+  std::string freeName(const Entry& folder, const std::string& name) const;
   /// Puts all that lies in the folder into a new one in it. Lists learn nothing of it: it is for
   /// what is thrown away at once.
   Entry gather(const Entry& folder, const std::string& name);
@@ -183,11 +180,11 @@ class Tree {
   /// owner of the entry; who else has files in them gets folders of the same names.
   void handOver(const Entry& entry, const std::function<uint64_t(const Entry&)>& ownerOf);
   /// The entries in the bin that are kept for longer than until now.
-  std::vector<Entry> bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst);
+  std::vector<Entry> bin(uint64_t user, int64_t now, int start, int count, bool oldestFirst) const;
   /// How many entries have to go between the two times.
-  int64_t binCount(uint64_t user, int64_t now, int64_t until);
+  int64_t binCount(uint64_t user, int64_t now, int64_t until) const;
   /// The first entry that had to go by this time.
-  std::optional<Entry> overdue(uint64_t user, int64_t time);
+  std::optional<Entry> overdue(uint64_t user, int64_t time) const;
   /// Keeps everything in it longer by the time, at most as long as what is thrown away now.
   void keepBinLonger(uint64_t user, int64_t ms, int64_t now);
 
@@ -204,29 +201,28 @@ class Tree {
   /// One entry that has come to a list, or changed, or left it.
   struct Change;
 
-  Page page(const std::vector<List>& lists, bool first, std::string_view version, int limit);
-  Page olderEntries(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit);
-  Page changes(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit);
+  Page page(const std::vector<List>& lists, bool first, std::string_view version, int limit) const;
+  Page olderEntries(const std::vector<List>& lists, int64_t change, int64_t place,
+                    size_t limit) const;
+  Page changes(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit) const;
 
-  std::vector<Change> changesOf(const List& list, int64_t since, size_t most);
-  bool isIn(const std::vector<List>& lists, const std::string& key);
+  std::vector<Change> changesOf(const List& list, int64_t since, size_t most) const;
+  bool isIn(const std::vector<List>& lists, const std::string& key) const;
 
-  void skipChanges();
   void insert(std::vector<Entry>& entries);
   Entry insert(Entry entry);
   void setKind(const Entry& entry, FileKind kind);
   void listFilesAnew(const Entry& folder);
   void noteDetails(int64_t id, uint64_t user, const std::string& media);
-  std::vector<int64_t> childIds(int64_t folder);
-  int64_t sizeWithAll(const Entry& entry);
-  bool haveSameContent(const Entry& one, const Entry& other, uint64_t sender);
+  std::vector<int64_t> childIds(int64_t folder) const;
+  int64_t sizeWithAll(const Entry& entry) const;
+  bool haveSameContent(const Entry& one, const Entry& other, uint64_t sender) const;
   int64_t nextChange(uint64_t user);
   void setLastChange(uint64_t user, int64_t change);
   void touch(int64_t folder, int64_t change);
   void noteGone(const Entry& entry, int64_t list, int64_t change);
 
   base::Database& database_;
-  const LetOthersIn letOthersIn_;
 };
 
 }  // namespace service

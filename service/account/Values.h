@@ -10,14 +10,14 @@ namespace service {
 /// Small values that are kept for a user under a name: settings, the password, the clipboard's
 /// version.
 
-std::optional<std::string> value(const Account& account, const std::string& name);
-void setValue(const Account& account, const std::string& name, const std::string& value);
-void removeValue(const Account& account, const std::string& name);
+std::optional<std::string> value(const View& account, const std::string& name);
+void setValue(Account& account, const std::string& name, const std::string& value);
+void removeValue(Account& account, const std::string& name);
 
 /// 0 when missing.
-int64_t numberValue(const Account& account, const std::string& name);
+int64_t numberValue(const View& account, const std::string& name);
 
 /// Of any user; the number of one who has none.
-std::string nicknameOf(const Account& account, uint64_t user);
+std::string nicknameOf(const View& account, uint64_t user);
 
 }  // namespace service

@@ -3,9 +3,12 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <functional>
+#include <utility>
 
 #include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/directory.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/account/Refusal.h"
@@ -16,6 +19,8 @@ bool isFailing = false;
 bool isFull = false;
 /// What a power cut leaves: each file as it was at its last sync.
 std::filesystem::path survivors;
+/// Runs before a sync has succeeded.
+std::function<void()> whileSyncing;
 
 }  // namespace
 
@@ -25,6 +30,7 @@ extern "C" [[gnu::visibility("default")]] int fdatasync(int descriptor) {
     errno = EIO;
     return -1;
   }
+  if (const auto look = std::exchange(whileSyncing, nullptr)) look();
   const std::string link = "/proc/self/fd/" + std::to_string(descriptor);
   if (!survivors.empty() && std::filesystem::is_regular_file(link)) {
     const auto file = std::filesystem::read_symlink(link);
@@ -61,6 +67,34 @@ TEST(FailingDisk, AnUploadIsNotDoneUntilItIsOnTheDisk) {
   EXPECT_FALSE(cloud.finishUpload(key));
   isFailing = false;
   EXPECT_TRUE(cloud.finishUpload(key));
+}
+
+TEST(FailingDisk, NobodySeesWhatAPowerCutCanStillUndo) {
+  const base::testing::QuietLog quiet;
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path(), {}, base::Durable::machine);
+  CloudCaller ada(cloud, 1);
+  CloudCaller phone(cloud, 1);
+  zelvar::DiskDirFileInfoListMsgReq list;
+  list.set_dirkey(ada.root());
+  list.set_load_type(1);
+  const auto folders = [&] {
+    return phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).dirs_size();
+  };
+  int seen = -1;
+  whileSyncing = [&] { seen = folders(); };
+  ada.makeFolder(list.dirkey(), "first");
+  EXPECT_EQ(seen, 0);
+  EXPECT_EQ(folders(), 1);
+
+  isFailing = true;
+  ada.makeFolder(list.dirkey(), "second");
+  isFailing = false;
+  EXPECT_NE(ada.code(), 0);
+  EXPECT_EQ(folders(), 1);
+  ada.makeFolder(list.dirkey(), "third");
+  EXPECT_EQ(ada.code(), 0);
+  EXPECT_EQ(folders(), 3);
 }
 
 TEST(FailingDisk, AFullOneIsToldAsSuch) {

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <mutex>
+
+#include "service/account/Records.h"
+
+namespace service {
+
+/// A connection for whoever only reads. It shows what was last committed, and never waits for those
+/// who write; one reads after the other. Any thread.
+class Reader {
+ public:
+  /// For a database whose tables are there. `revision` is at most that of the last commit.
+  Reader(const std::filesystem::path& path, const std::atomic<uint64_t>& revision);
+
+  /// All that the work reads is of one moment, and of this revision or a later one. Writing throws.
+  void read(const std::function<void(Records&, uint64_t revision)>& work);
+
+  /// Until release(), it shows what it shows now: what comes next may not last.
+  void hold();
+  void release();
+
+ private:
+  void begin();
+
+  std::mutex mutex_;
+  Records records_;
+  const std::atomic<uint64_t>& lastRevision_;
+  uint64_t revision_ = 0;
+  bool isHeld_ = false;
+};
+
+}  // namespace service

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include "base/Executor.h"
+#include "base/Wait.h"
+#include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/feed.pb.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "sdk/cloud/protocol/place.pb.h"
+#include "service/account/AlbumCaller.h"
+
+namespace service {
+namespace {
+
+using namespace std::chrono_literals;
+
+/// A change that lasts until the test has asked for everything else.
+TEST(Reading, GoesOnWhileSomebodyElseChangesMuch) {
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path());
+  CloudCaller ada(cloud, 1);
+  const std::string trip = ada.makeFolder(ada.root(), "trip");
+  ada.addFile(trip, "beach.jpg", "beach");
+  AlbumCaller bob(cloud, 2);
+  const std::string root = bob.root();
+  const std::string photo = bob.addFile(root, "hill.jpg", "hill");
+  const std::string album = bob.makeAlbum("family");
+  bob.listAlbum(album);
+
+  const base::Signal isChanging;
+  const base::Signal mayEnd;
+  const base::Signal hasEnded;
+  cloud.setStore({.has = [&](const std::string& sha, int64_t) {
+    if (sha == base::sha1("beach")) {
+      isChanging.raise();
+      mayEnd.wait(20s);
+    }
+    return true;
+  }});
+  base::globalExecutor()->post([&] {
+    EXPECT_FALSE(ada.addFile(trip, "copy.jpg", "beach").empty());
+    hasEnded.raise();
+  });
+  ASSERT_TRUE(isChanging.wait(20s));
+
+  zelvar::DiskDirFileInfoListMsgReq list;
+  list.set_dirkey(root);
+  list.set_load_type(1);
+  EXPECT_EQ(bob.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).files_size(), 1);
+  zelvar::DiskFileBatchDownloadMsgReq download;
+  download.add_files()->set_file_id(photo);
+  const auto item = bob.ask<zelvar::DiskFileBatchDownloadMsgRsp>(2402, download).files(0);
+  const std::string target = item.download_url().substr(item.download_url().find("/content/"));
+  EXPECT_TRUE(cloud.download(target, item.cookie_name() + "=" + item.cookie_value()));
+  EXPECT_EQ(bob.albums().dirs_size(), 1);
+  EXPECT_EQ(bob.listAlbum(album).files_size(), 0);
+  EXPECT_EQ(
+      bob.ask<zelvar::PageGetRecentFeedListMsgRsp>(27001, zelvar::PageGetRecentFeedListMsgReq())
+          .feeds_size(),
+      1);
+  bob.ask<zelvar::NoteInfoListGetMsgRsp>(14030, zelvar::NoteInfoListGetMsgReq());
+  EXPECT_EQ(bob.code(), 0);
+  zelvar::SearchMsgReq search;
+  search.set_text("hill");
+  search.set_page_size(10);
+  EXPECT_EQ(bob.ask<zelvar::SearchMsgRsp>(243430, search).count(), 1u);
+  EXPECT_FALSE(hasEnded.raised());
+
+  mayEnd.raise();
+  EXPECT_TRUE(hasEnded.wait(20s));
+  list.set_dirkey(trip);
+  EXPECT_EQ(ada.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).files_size(), 2);
+}
+
+}  // namespace
+}  // namespace service

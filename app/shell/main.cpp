@@ -4,7 +4,6 @@
 #include <QCommandLineParser>
 #include <QDesktopServices>
 #include <QFileInfo>
-#include <QTcpSocket>
 #include <cstdio>
 
 #include "app/common/NotificationNames.h"
@@ -38,6 +37,7 @@
 #include "platform/foundation/queues/MainQueue.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Dates.h"
+#include "platform/net/HttpClient.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/web/Browser.h"
@@ -143,17 +143,17 @@ void followCloud(const std::filesystem::path& path) {
 
 /// The app retries in silence, as it should on the road. At home, a cloud that refuses the
 /// connection has not been started, and the user can do something about that.
-void checkThatCloudListens(QTcpSocket& probe) {
+void checkThatCloudListens() {
   const auto [host, port] = cloudAddress(*platform::deployment());
-  QObject::connect(&probe, &QTcpSocket::connected, &probe, &QTcpSocket::abort);
-  QObject::connect(&probe, &QTcpSocket::errorOccurred, [host, port] {
-    const QString address = QString("%1:%2").arg(host).arg(port);
+  const QString address = QString("%1:%2").arg(host).arg(port);
+  const platform::HttpRequest question{.method = "HEAD", .url = "http://" + address + '/'};
+  platform::HttpClient().fetch(question, [address](const auto&, const platform::Error& error) {
+    if (error.code != platform::httpRefused) return;
     complain(QString("No cloud answers at %1. Is it running?").arg(address));
     const auto alert = ui::Alert::make("无法连接到云端", address + " 没有响应，请确认云端已启动");
     alert->addCancel("知道了");
     alert->show();
   });
-  probe.connectToHost(host, port);
 }
 
 int showMissingSettings(ui::Window& screen, const QString& path) {
@@ -189,8 +189,7 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   if (isNewPhone && options.isSet("sample-photos") && !options.isSet("photos")) addSamplePhotos();
   AppDelegate::launch(*screen, {.url = platform::Url(options.positionalArguments().value(0))});
 
-  QTcpSocket probe;
-  Queue::main().after(kCloudCheckSeconds, [&] { checkThatCloudListens(probe); });
+  Queue::main().after(kCloudCheckSeconds, &checkThatCloudListens);
   FreeMemory freeMemory;
   platform::Observer observer;
   observer.observe(platform::kRelaunchRequested,

@@ -231,7 +231,12 @@ LoopbackServer::LoopbackServer(Handler handler, uint16_t port, const std::string
 LoopbackServer::LoopbackServer(Handler handler, HeldPort port)
     : handler_(std::move(handler)), listener_(std::move(port)), peers_(std::make_shared<Peers>()) {
   listener_.listen();
-  thread_ = std::thread([this] { accept(); });
+  thread_ = std::thread([this] { accept(listener_.descriptor()); });
+}
+
+void LoopbackServer::listenIn(const std::filesystem::path& folder) {
+  private_ = std::make_unique<const PrivateSocket>(folder, port());
+  privateThread_ = std::thread([this] { accept(private_->descriptor()); });
 }
 
 LoopbackServer::~LoopbackServer() {
@@ -242,13 +247,17 @@ LoopbackServer::~LoopbackServer() {
   }
   ::shutdown(listener_.descriptor(), SHUT_RDWR);
   thread_.join();
+  if (private_) {
+    ::shutdown(private_->descriptor(), SHUT_RDWR);
+    privateThread_.join();
+  }
   std::unique_lock lock(peers_->mutex);
   peers_->changed.wait(lock, [&] { return peers_->open.empty(); });
 }
 
-void LoopbackServer::accept() {
+void LoopbackServer::accept(int listener) {
   for (bool failing = false;;) {
-    const int descriptor = ::accept4(listener_.descriptor(), nullptr, nullptr, SOCK_CLOEXEC);
+    const int descriptor = ::accept4(listener, nullptr, nullptr, SOCK_CLOEXEC);
     const int error = errno;
     std::unique_lock lock(peers_->mutex);
     auto connection = descriptor < 0 ? nullptr : std::make_unique<Connection>(descriptor);
@@ -256,6 +265,7 @@ void LoopbackServer::accept() {
     if (connection) {
       failing = false;
       sendAtOnce(descriptor);
+      if (listener != listener_.descriptor()) connection->setKnown();
       if (peers_->open.size() >= kMostPeers) {
         (*std::ranges::max_element(peers_->open, {}, dispensability))->shutdown();
       }

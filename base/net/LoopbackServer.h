@@ -10,6 +10,7 @@
 #include <thread>
 
 #include "base/Files.h"
+#include "base/net/SocketFolder.h"
 
 namespace base {
 
@@ -106,19 +107,24 @@ class LoopbackServer {
   /// Ends the connections that still stand and waits for their handlers.
   ~LoopbackServer();
 
+  /// Also for those who come through a SocketFolder. Once; throws std::system_error.
+  void listenIn(const std::filesystem::path& folder);
+
   uint16_t port() const { return listener_.port(); }
   const std::string& address() const { return listener_.address(); }
 
  private:
   struct Peers;
-  void accept();
+  void accept(int listener);
   /// Call with the peers' lock held.
   void serveOnNewThread(std::unique_ptr<Connection> connection);
 
   const Handler handler_;
   HeldPort listener_;
   const std::shared_ptr<Peers> peers_;
+  std::unique_ptr<const PrivateSocket> private_;
   std::thread thread_;
+  std::thread privateThread_;
 };
 
 }  // namespace base

@@ -17,6 +17,7 @@
 
 #include "base/PhoneErrors.h"
 #include "base/Process.h"
+#include "base/net/SocketFolder.h"
 
 namespace base {
 namespace {
@@ -87,6 +88,10 @@ class SocketLoop {
   }
 
   int connect(const addrinfo& address) {
+    if (const auto opened = SocketFolder::openInsteadOf(*address.ai_addr)) {
+      socket_ = Descriptor(opened->descriptor);
+      return opened->error;
+    }
     socket_ =
         Descriptor(::socket(address.ai_family, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
     if (*socket_ < 0) return errno;

@@ -1,6 +1,7 @@
 #include "platform/foundation/Deployment.h"
 
 #include "base/Process.h"
+#include "base/net/SocketFolder.h"
 #include "platform/foundation/records/Settable.h"
 
 namespace platform {
@@ -21,6 +22,7 @@ QString deploymentText(std::string_view name) {
 }
 
 void setDeployment(base::Deployment settings) {
+  base::SocketFolder::use(settings.text("home.sockets"));
   base::shared<Settable<Current>>()->set({std::make_shared<base::Deployment>(std::move(settings))});
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/net/CurlSocket.h"
 #include "platform/net/CookieJar.h"
 
 namespace platform {
@@ -93,6 +94,7 @@ void CurlTransfer::setBasics(const QString& authorities) {
   set(CURLOPT_ERRORBUFFER, errorText_);
   set(CURLOPT_NOSIGNAL, 1L);
   set(CURLOPT_PROXY, "");  // the environment's is for other programs
+  set(CURLOPT_OPENSOCKETFUNCTION, &base::openCurlSocket);
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
   set(CURLOPT_PATH_AS_IS, 1L);

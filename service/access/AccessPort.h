@@ -23,6 +23,8 @@ class AccessPort {
 
   uint16_t port() const { return listener_.port(); }
   const std::string& address() const { return listener_.address(); }
+  /// Also for those who come through a SocketFolder.
+  void listenIn(const std::filesystem::path& folder) { listener_.listenIn(folder); }
 
  private:
   void serve(base::Connection& connection);

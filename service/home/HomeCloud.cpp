@@ -97,6 +97,8 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   const uint16_t port = held->port();
   CloudServers::describe(deployment_, kAddress, port,
                          "http://" + std::string(kAddress) + ":" + std::to_string(port));
+  const std::filesystem::path sockets = std::filesystem::absolute(folder) / "sockets";
+  deployment_.setText("home.sockets", sockets);
   PatchShelf::describeKey(deployment_, PatchShelf(folder_).key());
   const LoginKeys loginKeys = LoginKeys::loadOrMake(CloudServers::loginFolder(folder));
   loginKeys.describe(deployment_, kAddress, port);
@@ -108,6 +110,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
         const Web& web = servers_->web();
         return web.serves(head.path()) ? web.expects(head) : content().expects(head, body);
       });
+  port_->listenIn(sockets);
   const auto page = [this](const base::HttpRequest& request) {
     const Web& web = servers_->web();
     return web.serves(request.path()) ? std::optional(web.answer(request)) : std::nullopt;

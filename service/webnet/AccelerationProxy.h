@@ -15,6 +15,8 @@ class AccelerationProxy {
   explicit AccelerationProxy(Handler handler, uint16_t port = 0);
 
   uint16_t port() const { return server_.port(); }
+  /// Also for those who come through a SocketFolder.
+  void listenIn(const std::filesystem::path& folder) { server_.listenIn(folder); }
 
  private:
   base::LoopbackServer server_;

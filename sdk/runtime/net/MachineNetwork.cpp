@@ -1,5 +1,6 @@
 #include "sdk/runtime/net/MachineNetwork.h"
 
+#include <fcntl.h>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
@@ -12,6 +13,7 @@
 
 #include "base/PhoneErrors.h"
 #include "base/Text.h"
+#include "base/net/SocketFolder.h"
 #include "sdk/runtime/XpLog.h"
 #include "sdk/runtime/net/PumpThread.h"
 
@@ -40,7 +42,8 @@ XPAddress addressBy(int (*ask)(int, sockaddr*, socklen_t*), int64_t descriptor) 
   sockaddr_storage raw{};
   socklen_t size = sizeof raw;
   auto* const address = reinterpret_cast<sockaddr*>(&raw);
-  return ask(asInt(descriptor), address, &size) == 0 ? XPAddress(address, size) : XPAddress();
+  const bool isKnown = ask(asInt(descriptor), address, &size) == 0 && raw.ss_family != AF_UNIX;
+  return isKnown ? XPAddress(address, size) : XPAddress();
 }
 
 std::pair<int, int> nameOf(Network::Option option) {
@@ -129,6 +132,12 @@ bool MachineNetwork::close(int64_t descriptor) {
 }
 
 int MachineNetwork::connect(int64_t descriptor, const XPAddress& address) {
+  if (const auto opened = base::SocketFolder::openInsteadOf(*address.raw())) {
+    if (opened->error != 0) return base::phoneErrno(opened->error);
+    const bool isTaken = ::dup3(opened->descriptor, asInt(descriptor), O_CLOEXEC) >= 0;
+    ::close(opened->descriptor);
+    return isTaken ? 0 : base::phoneErrno(errno);
+  }
   if (::connect(asInt(descriptor), address.raw(), address.size()) == 0) return 0;
   return errno == EINPROGRESS ? 0 : base::phoneErrno(errno);
 }

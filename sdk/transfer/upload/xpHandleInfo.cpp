@@ -7,6 +7,7 @@
 #include "base/Clock.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
+#include "base/net/CurlSocket.h"
 #include "sdk/transfer/upload/UploadLog.h"
 #include "sdk/transfer/upload/xpToolKit.h"
 
@@ -30,6 +31,7 @@ xpHandleInfo::xpHandleInfo(UploadRequest request)
   };
   set(CURLOPT_URL, request_.url.c_str());
   set(CURLOPT_PROXY, "");
+  set(CURLOPT_OPENSOCKETFUNCTION, &base::openCurlSocket);
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_TCP_KEEPALIVE, 1L);
   set(CURLOPT_TCP_KEEPIDLE, 120L);

@@ -6,6 +6,7 @@
 
 #include "base/Format.h"
 #include "base/Process.h"
+#include "base/net/CurlSocket.h"
 #include "sdk/transfer/upload/UploadLog.h"
 #include "sdk/transfer/upload/xpAsyncTaskPool.h"
 #include "sdk/transfer/upload/xpHandleInfo.h"
@@ -195,6 +196,7 @@ int xpMultiCurlWrapper::postReport(const std::string& url, const std::string& js
   const auto ignore = +[](char*, size_t one, size_t count, void*) { return one * count; };
   curl_easy_setopt(client, CURLOPT_URL, url.c_str());
   curl_easy_setopt(client, CURLOPT_PROXY, "");
+  curl_easy_setopt(client, CURLOPT_OPENSOCKETFUNCTION, &base::openCurlSocket);
   curl_easy_setopt(client, CURLOPT_NOSIGNAL, 1L);
   curl_easy_setopt(client, CURLOPT_HTTPHEADER, headers.get());
   curl_easy_setopt(client, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(json.size()));

@@ -12,8 +12,11 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/Wait.h"
+#include "base/net/StreamTransport.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/net/HttpClient.h"
 #include "samples/Documents.h"
 #include "samples/Photo.h"
 #include "samples/Video.h"
@@ -23,6 +26,8 @@
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/login/wire/LoginFrame.h"
 #include "sdk/login/wire/PasswordBlock.h"
+#include "sdk/runtime/XpSocket.h"
+#include "sdk/transfer/upload/xpMultiCurlWrapper.h"
 #include "service/account/AlbumCaller.h"
 #include "service/home/Archive.h"
 #include "service/home/SampleContent.h"
@@ -131,6 +136,73 @@ TEST(HomeCloud, OnlyWhoeverHasTheKeyControlsIt) {
   const std::string key = "X-Control-Key: " + home.deployment().text("control.key") + "\r\n";
   EXPECT_TRUE(ask(home.port(), question + key).starts_with("HTTP/1.1 200"));
   EXPECT_TRUE(ask(home.port(), "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
+}
+
+/// Each way in which a phone sends something to an address: whether it got through.
+bool getsThrough(const std::string& way, uint16_t port) {
+  const std::string url = "http://127.0.0.1:" + std::to_string(port) + "/portal.txt";
+  xpMultiCurlWrapper uploads;
+  const base::Signal ended;
+  const auto reached = std::make_shared<std::atomic<bool>>(false);
+  const auto end = [=](bool hasReached) {
+    *reached = hasReached;
+    ended.raise();
+  };
+  if (way == "request") {
+    platform::HttpClient().fetch(
+        {.url = QString::fromStdString(url)},
+        [=](const auto& response, const platform::Error& error) {
+          EXPECT_EQ(error.code, error ? platform::httpRefused : 0);
+          end(response.status == 200);
+        },
+        platform::Queue::global());
+  } else if (way == "upload") {
+    uploads.MultiFormPostEx(
+        {.url = url,
+         .dropped = std::make_shared<std::atomic<bool>>(false),
+         .progress = [](int64_t, int64_t) {},
+         .completion = [=](int32_t code, const auto&,
+                           const auto& response) { end(code == 0 && response == "zelva"); }});
+  } else if (way == "report of an upload") {
+    return uploads.postReport(url, "{}") == 200;
+  } else if (way == "stream") {
+    const auto stream = base::StreamTransport::current()->open(
+        "127.0.0.1", port, {.connected = [=] { end(true); }, .ended = [=](int) { end(false); }});
+    EXPECT_TRUE(ended.wait(base::Millis(20'000)));
+  } else {
+    const int64_t descriptor = xpsocket_create6(XPTransport::tcp, false, kPhoneIPv4);
+    end(xpsocket_connect(descriptor, "127.0.0.1", port) == 0);
+    xpsocket_close(descriptor);
+  }
+  EXPECT_TRUE(ended.wait(base::Millis(20'000))) << way;
+  return *reached;
+}
+
+TEST(HomeCloud, WhoeverTakesItsPortHearsNothingFromPhones) {
+  const base::testing::TempFolder folder;
+  std::optional<HomeCloud> home(std::in_place, folder.path());
+  const uint16_t port = home->port();
+  platform::setDeployment(home->deployment());
+  const auto ways = {"request", "upload", "report of an upload", "stream", "packet socket"};
+  for (const auto* const way : ways) EXPECT_TRUE(getsThrough(way, port)) << way;
+
+  home.reset();
+  std::atomic<int> visitors = 0;
+  std::optional<base::LoopbackServer> other(
+      std::in_place,
+      [&](base::Connection& visitor) {
+        ++visitors;
+        visitor.readSome();
+        visitor.write("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nzelva");
+      },
+      port);
+  for (const auto* const way : ways) EXPECT_FALSE(getsThrough(way, port)) << way;
+  EXPECT_EQ(visitors, 0);
+
+  other.reset();
+  home.emplace(folder.path());
+  for (const auto* const way : ways) EXPECT_TRUE(getsThrough(way, port)) << way;
+  platform::setDeployment({});
 }
 
 std::string makeZip(const std::filesystem::path& place,
@@ -501,7 +573,9 @@ TEST(HomeCloud, ACopyOpensAfterAKillAlsoWithADatabaseThatWasPutBack) {
   const base::testing::TempFolder folder;
   const auto copy = [&](const char* from, const char* to) {
     std::filesystem::remove_all(folder / to);
-    std::filesystem::copy(folder / from, folder / to, std::filesystem::copy_options::recursive);
+    // The standard library refuses the sockets that a killed cloud leaves behind.
+    const std::string command = "cp -r " + (folder / from).string() + ' ' + (folder / to).string();
+    ASSERT_EQ(std::system(command.c_str()), 0);
   };
   const auto addFolders = [](HomeCloud& home, const std::string& name) {
     CloudCaller caller(home.cloud(), 1);

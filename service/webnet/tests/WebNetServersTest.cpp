@@ -18,6 +18,7 @@ class WebNetServersTest : public ::testing::Test {
  protected:
   WebNetServersTest() {
     deployment.setText("web.domain", "cloud.test");
+    deployment.setText("home.sockets", folder.path() / "sockets");
     start();
   }
 

@@ -72,6 +72,7 @@ class WebNetJourney : public ::testing::Test {
     base::Deployment settings = home->deployment();
     settings.setNumber("webnet.dns.port", dns->port());
     platform::setDeployment(settings);
+    origin.listenIn(settings.text("home.sockets"));  // phones reach nobody else on this machine
     webnet::RXWebViewHelper::startProxyWithWorker(std::make_unique<Spy>);
   }
   ~WebNetJourney() override {
@@ -152,8 +153,7 @@ class WebNetJourney : public ::testing::Test {
   /// The system resolves these names too.
   std::optional<service::DnsServer> dns{std::in_place, "localhost", 0};
   Notes ways;
-  const base::HttpServer origin{
-      [this](const auto& request, auto&) { return answerAsOrigin(request); }};
+  base::HttpServer origin{[this](const auto& request, auto&) { return answerAsOrigin(request); }};
   const ui::ImageHost host;
   const ui::Driver driver;
   const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();

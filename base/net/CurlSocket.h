@@ -1,0 +1,27 @@
+#pragma once
+
+#include <curl/curl.h>
+#include <sys/socket.h>
+
+#include <cstddef>
+#include <cstring>
+
+#include "base/net/SocketFolder.h"
+
+namespace base {
+
+/// For CURLOPT_OPENSOCKETFUNCTION, which every handle needs: it sees each address to which the
+/// library is about to connect, also after a redirect, and may change it.
+inline curl_socket_t openCurlSocket(void*, curlsocktype, curl_sockaddr* to) {
+  if (const auto instead = SocketFolder::insteadOf(to->addr)) {
+    to->family = instead->sun_family;
+    to->protocol = 0;
+    to->addrlen = sizeof *instead;
+    // The library has room for any kind of address there.
+    std::memcpy(reinterpret_cast<char*>(to) + offsetof(curl_sockaddr, addr), &*instead,
+                sizeof *instead);
+  }
+  return ::socket(to->family, to->socktype | SOCK_CLOEXEC, to->protocol);
+}
+
+}  // namespace base

@@ -8,7 +8,7 @@
 
 void LinearProgressView::paint(QPainter& painter, const QRectF& rect) {
   bgImage_.draw(painter, rect);
-  const double done = shownProgress();
+  const double done = progress();
   if (done >= 0.01) {
     double width = std::floor(rect.width() * done);
     if (minimumWidth_) width = std::max(width, pgressImage_.size().width());

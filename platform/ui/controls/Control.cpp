@@ -11,12 +11,8 @@ constexpr double kPressTolerance = 40;
 
 }  // namespace
 
-int Control::on(ControlEvent event, Handler handler) {
+void Control::on(ControlEvent event, Handler handler) {
   handlers_.emplace(++lastHandler_, std::pair(event, std::move(handler)));
-  return lastHandler_;
-}
-void Control::off(int number) {
-  handlers_.erase(number);
 }
 void Control::offAll() {
   handlers_.clear();

@@ -22,10 +22,8 @@ class Control : public View {
   bool isHighlighted() const { return highlighted_; }
   virtual void setHighlighted(bool highlighted) { change(highlighted_, highlighted); }
 
-  /// The number takes the handler away again.
-  int on(ControlEvent event, Handler handler);
-  int onTap(Handler handler) { return on(ControlEvent::upInside, std::move(handler)); }
-  void off(int number);
+  void on(ControlEvent event, Handler handler);
+  void onTap(Handler handler) { on(ControlEvent::upInside, std::move(handler)); }
   void offAll();
   /// As if a person had done it.
   void send(ControlEvent event);

@@ -8,7 +8,6 @@ namespace ui {
 class PageControl : public View {
  public:
   void setPages(int count, int current);
-  int current() const { return current_; }
 
   void paint(QPainter& painter, const QRectF& rect) override;
 

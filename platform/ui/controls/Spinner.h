@@ -15,7 +15,6 @@ class Spinner : public View {
   bool isTurning() const { return turning_; }
   /// Turns this picture instead of the spokes.
   void setImage(const Image& image) { repaint(image_, image); }
-  void setColor(const QColor& color) { repaint(color_, color); }
 
   void paint(QPainter& painter, const QRectF& rect) override;
   void didMoveToWindow() override;
@@ -26,8 +25,8 @@ class Spinner : public View {
   void refresh();
 
   Image image_;
-  QColor color_;
-  double size_;
+  const QColor color_;
+  const double size_;
   bool turning_ = false;
   std::shared_ptr<void> clock_;
 };

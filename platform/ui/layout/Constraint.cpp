@@ -53,27 +53,15 @@ ConstraintPtr Constraint::make(const Rule& rule) {
 Constraint::Constraint(const Rule& rule)
     : rule_(rule), first_(weak(rule.first)), second_(weak(rule.second)) {}
 
-ConstraintPtr Constraint::activate() {
-  if (isActive() || !isWhole()) return shared_from_this();
+void Constraint::activate() {
+  if (!isWhole()) return;
   View* owner = rule_.first->parent() ? rule_.first->parent() : rule_.first;
   while (rule_.second && !rule_.second->isInside(owner) && owner->parent()) {
     owner = owner->parent();
   }
   if (owner != rule_.first) rule_.first->setConstrained(true);
   owner->constraints().add(shared_from_this());
-  owner_ = owner->weak_from_this();
-  ownerView_ = owner;
   owner->constraintsChanged();
-  return shared_from_this();
-}
-
-void Constraint::remove() {
-  if (const auto owner = owner_.lock()) {
-    const auto self = shared_from_this();
-    owner_.reset();
-    ownerView_->constraints().remove(this);
-    ownerView_->constraintsChanged();
-  }
 }
 
 bool Constraint::isHorizontal() const {

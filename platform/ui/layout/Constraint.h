@@ -49,25 +49,17 @@ class Constraint : public std::enable_shared_from_this<Constraint> {
 
   /// Puts it in force, held by the nearest view that contains both. Its first view is placed by
   /// constraints from now on.
-  std::shared_ptr<Constraint> activate();
-  void remove();
-  bool isActive() const { return !owner_.expired(); }
+  void activate();
 
   const Rule& rule() const { return rule_; }
-  double constant() const { return rule_.constant; }
-  double priority() const { return rule_.priority; }
   bool isHorizontal() const;
   /// False once one of its views is gone.
   bool isWhole() const;
 
  private:
-  friend class Constraints;
-
-  Rule rule_;
-  std::weak_ptr<Object> first_;
-  std::weak_ptr<Object> second_;
-  std::weak_ptr<Object> owner_;
-  View* ownerView_ = nullptr;
+  const Rule rule_;
+  const std::weak_ptr<Object> first_;
+  const std::weak_ptr<Object> second_;
 };
 
 using ConstraintPtr = std::shared_ptr<Constraint>;

@@ -160,11 +160,6 @@ void Constraints::add(const ConstraintPtr& constraint) {
   inputs_.clear();
 }
 
-void Constraints::remove(const Constraint* constraint) {
-  std::erase_if(all_, [&](const auto& other) { return other.get() == constraint; });
-  inputs_.clear();
-}
-
 /// Rules of constrained views below belong to the same system; others solve their own.
 void Constraints::collect(View& view, std::vector<View*>& views,
                           std::vector<Constraint*>& rules) const {
@@ -197,9 +192,10 @@ void Constraints::solve() {
     const QSizeF natural = view->intrinsicSize();
     inputs.insert(inputs.end(), {natural.width(), natural.height()});
   }
-  for (const Constraint* rule : rules) {
-    inputs.insert(inputs.end(), {rule->constant(), rule->priority()});
-    const View* other = rule->rule().second;
+  for (const Constraint* constraint : rules) {
+    const Constraint::Rule& rule = constraint->rule();
+    inputs.insert(inputs.end(), {rule.constant, rule.priority});
+    const View* other = rule.second;
     if (!other || other == &owner_ || other->isConstrained()) continue;
     const QRectF frame = other->frame();
     inputs.insert(inputs.end(), {frame.x(), frame.y(), frame.width(), frame.height()});

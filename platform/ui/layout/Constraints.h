@@ -12,9 +12,7 @@ class Constraints {
  public:
   explicit Constraints(View& owner) : owner_(owner) {}
 
-  const std::vector<ConstraintPtr>& all() const { return all_; }
   void add(const ConstraintPtr& constraint);
-  void remove(const Constraint* constraint);
   /// Places the views. The same numbers as last time are not solved again.
   void solve();
 

@@ -21,9 +21,9 @@ Pin& Pin::height(double value, Relation relation) {
 
 Pin& Pin::to(Attribute attribute, const View* other, Attribute otherAttribute, double constant,
              Relation relation, double multiplier) {
-  last_ = Constraint::make(
+  const ConstraintPtr rule = Constraint::make(
       {view_, attribute, relation, const_cast<View*>(other), otherAttribute, multiplier, constant});
-  if (last_) last_->activate();
+  if (rule) rule->activate();
   return *this;
 }
 

@@ -37,9 +37,6 @@ class Pin {
   Pin& after(const View* other, double gap = 0) {
     return to(Attribute::left, other, Attribute::right, gap);
   }
-  Pin& before(const View* other, double gap = 0) {
-    return to(Attribute::right, other, Attribute::left, -gap);
-  }
 
   Pin& width(double value, Relation relation = Relation::equal);
   Pin& height(double value, Relation relation = Relation::equal);
@@ -47,14 +44,11 @@ class Pin {
   /// Any other rule.
   Pin& to(Attribute attribute, const View* other, Attribute otherAttribute, double constant = 0,
           Relation relation = Relation::equal, double multiplier = 1);
-  /// The last rule, to change its constant later.
-  const ConstraintPtr& last() const { return last_; }
 
  private:
   const View* parent() const;
 
   View* view_;
-  ConstraintPtr last_;
 };
 
 }  // namespace ui

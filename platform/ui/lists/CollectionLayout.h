@@ -18,8 +18,6 @@ struct ElementLook {
   ElementKind kind = ElementKind::cell;
   IndexPath path;
   QRectF frame;
-  double alpha = 1;
-  int z = 0;  // headers that stay in view lie above the cells
 };
 
 /// Decides where the cells of a collection view lie. Main thread.

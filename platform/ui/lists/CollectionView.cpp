@@ -139,17 +139,17 @@ void CollectionView::apply(Shown& shown, const ElementLook& look, bool isNew) {
   CollectionCell& cell = *shown.cell;
   if (!isNew) {
     cell.setFrame(look.frame);
-    cell.setAlpha(look.alpha);
+    cell.setAlpha(1);
     if (isAnimating()) cell.layoutNow();
     return;
   }
   const bool fades = isAnimating();
   withoutAnimation([&] {
     cell.setFrame(look.frame);
-    cell.setAlpha(fades ? 0 : look.alpha);
+    cell.setAlpha(fades ? 0 : 1);
     cell.layoutNow();
   });
-  if (fades) cell.setAlpha(look.alpha);
+  if (fades) cell.setAlpha(1);
   const auto delegate = delegate_.lock();
   if (delegate && look.kind == ElementKind::cell) delegate->willDisplayCell(*this, cell, look.path);
 }
@@ -184,10 +184,7 @@ void CollectionView::placeCells() {
       if (!cell) continue;
       found = shown_.emplace(key, Shown{cell, look, round}).first;
     }
-    const ElementLook& old = found->second.look;
-    if (isNew || old.frame != look.frame || old.alpha != look.alpha) {
-      apply(found->second, look, isNew);
-    }
+    if (isNew || found->second.look.frame != look.frame) apply(found->second, look, isNew);
   }
   placing_ = false;
   returnTouches();
@@ -446,12 +443,6 @@ IndexPath CollectionView::pathAt(QPointF point) const {
 QRectF CollectionView::frameOf(IndexPath path) const {
   const_cast<CollectionView*>(this)->prepare();
   const auto look = layout_->element(ElementKind::cell, path);
-  return look ? look->frame : QRectF();
-}
-
-QRectF CollectionView::frameOf(ElementKind kind, int section) const {
-  const_cast<CollectionView*>(this)->prepare();
-  const auto look = layout_->element(kind, {section, 0});
   return look ? look->frame : QRectF();
 }
 

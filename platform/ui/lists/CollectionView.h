@@ -39,7 +39,6 @@ class CollectionDelegate : public ScrollDelegate {
   /// Nullopt for the first item of a section means that all its items are alike.
   virtual std::optional<QSizeF> sizeForItemAtIndexPath(CollectionView&, IndexPath) { return {}; }
   virtual std::optional<QMarginsF> insetForSection(CollectionView&, int) { return {}; }
-  virtual std::optional<double> lineSpacingForSection(CollectionView&, int) { return {}; }
   virtual std::optional<double> itemSpacingForSection(CollectionView&, int) { return {}; }
   virtual std::optional<QSizeF> headerSizeForSection(CollectionView&, int) { return {}; }
   virtual std::optional<QSizeF> footerSizeForSection(CollectionView&, int) { return {}; }
@@ -101,11 +100,7 @@ class CollectionView : public ScrollView {
   std::vector<CellPtr> visibleCells() const;
   CellPtr cellAt(IndexPath path) const;
   IndexPath pathAt(QPointF point) const;
-  IndexPath pathOf(const CollectionCell* cell) const {
-    return cell ? cell->indexPath() : IndexPath();
-  }
   QRectF frameOf(IndexPath path) const;
-  QRectF frameOf(ElementKind kind, int section) const;
 
   // One selected cell, which stays after a push
   IndexPath selectedPath() const { return selected_; }
@@ -122,7 +117,6 @@ class CollectionView : public ScrollView {
 
  protected:
   void scrolled() override;
-  virtual void cellTapped(IndexPath path);
 
  private:
   friend class CollectionLayout;
@@ -150,6 +144,7 @@ class CollectionView : public ScrollView {
   void putAway(const Shown& shown);
   void recycle(const CellPtr& cell);
   void returnTouches();
+  void cellTapped(IndexPath path);
   void swapLayout(LayoutPtr layout);
   void endTransition(bool finished);
   void moveCells(const std::unordered_map<Key, Shown>& before, Finished finished);

@@ -70,7 +70,6 @@ void FlowLayout::fill(Section& section, int index) {
   section.header = turned(ask(&CollectionDelegate::headerSizeForSection, headerSize_)).height();
   section.footer = turned(ask(&CollectionDelegate::footerSizeForSection, footerSize_)).height();
   section.count = list.numberOfItems(index);
-  section.spacing = ask(&CollectionDelegate::lineSpacingForSection, lineSpacing_);
   section.gap = ask(&CollectionDelegate::itemSpacingForSection, itemSpacing_);
   double length = 0;
   if (section.count > 0) {
@@ -104,9 +103,9 @@ double FlowLayout::fillGrid(Section& section) const {
   section.gap = section.columns > 1
                     ? std::max((room - width * section.columns) / (section.columns - 1), 0.0)
                     : 0;
-  section.line = section.item.height() + section.spacing;
+  section.line = section.item.height() + lineSpacing_;
   const int lines = (section.count + section.columns - 1) / section.columns;
-  return lines * section.line - section.spacing;
+  return lines * section.line - lineSpacing_;
 }
 
 /// Items of different sizes follow each other like words. Returns the length of all.
@@ -119,7 +118,7 @@ double FlowLayout::breakLines(Section& section) const {
     const double wanted = width + (line.count > 0 ? section.gap : 0) + size.width();
     if (line.count > 0 && wanted > room + kTolerance) {
       section.lines.push_back(line);
-      line = {line.start + line.length + section.spacing, 0, item, 0};
+      line = {line.start + line.length + lineSpacing_, 0, item, 0};
       width = size.width();
     } else {
       width = wanted;
@@ -194,11 +193,7 @@ ElementLook FlowLayout::header(int index) const {
     const double top = sideways_ ? offset.x() + inset.left() : offset.y() + inset.top();
     at = std::max(section.start, std::min(top, section.end - section.header));
   }
-  return {ElementKind::header,
-          {index, 0},
-          placed(0, at, {room(), section.header}),
-          1,
-          pinsHeaders_ ? 1 : 0};
+  return {ElementKind::header, {index, 0}, placed(0, at, {room(), section.header})};
 }
 
 std::vector<ElementLook> FlowLayout::elementsIn(const QRectF& rect) const {

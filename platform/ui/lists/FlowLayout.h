@@ -12,19 +12,19 @@ namespace ui {
 class FlowLayout : public CollectionLayout {
  public:
   QSizeF itemSize() const { return itemSize_; }
-  virtual void setItemSize(QSizeF size) { change(itemSize_, size); }
+  void setItemSize(QSizeF size) { change(itemSize_, size); }
   /// The least room between the items of a line.
   double itemSpacing() const { return itemSpacing_; }
-  virtual void setItemSpacing(double spacing) { change(itemSpacing_, spacing); }
+  void setItemSpacing(double spacing) { change(itemSpacing_, spacing); }
   double lineSpacing() const { return lineSpacing_; }
-  virtual void setLineSpacing(double spacing) { change(lineSpacing_, spacing); }
+  void setLineSpacing(double spacing) { change(lineSpacing_, spacing); }
   QMarginsF sectionInset() const { return sectionInset_; }
-  virtual void setSectionInset(const QMarginsF& inset) { change(sectionInset_, inset); }
+  void setSectionInset(const QMarginsF& inset) { change(sectionInset_, inset); }
   /// Only the length along the scroll direction counts; 0 is no header.
   QSizeF headerSize() const { return headerSize_; }
-  virtual void setHeaderSize(QSizeF size) { change(headerSize_, size); }
+  void setHeaderSize(QSizeF size) { change(headerSize_, size); }
   QSizeF footerSize() const { return footerSize_; }
-  virtual void setFooterSize(QSizeF size) { change(footerSize_, size); }
+  void setFooterSize(QSizeF size) { change(footerSize_, size); }
   void setScrollsSideways(bool sideways) { change(sideways_, sideways); }
   /// The header of the section at the top stays in view.
   bool pinsHeaders() const { return pinsHeaders_; }
@@ -60,7 +60,6 @@ class FlowLayout : public CollectionLayout {
     // Items of different sizes.
     std::vector<QSizeF> sizes;
     std::vector<Line> lines;
-    double spacing = 0;
 
     /// Where the items begin.
     double top() const { return start + header + inset.top(); }

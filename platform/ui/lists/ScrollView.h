@@ -64,7 +64,6 @@ class ScrollView : public View {
   bool isDragging() const { return dragging_; }
   bool isDecelerating() const { return decelerating_; }
   PanGesture& pan() { return *pan_; }
-  PinchGesture* pinch() { return pinch_.get(); }
   /// The drag goes on from the offset that was set meanwhile.
   void restartDrag() { dragStart_ = offset(); }
   /// Ends any movement of the content where it is.

@@ -278,16 +278,12 @@ void TableView::layout() {
 
 // --- Actions ---
 
-void TableView::deleteRow(IndexPath path, Finished finished) {
+void TableView::deleteRow(IndexPath path) {
   open_ = {};
-  const auto placeFooter = weakly([this] { setNeedsLayout(); });
   const CellPtr above = cellAt({path.section, path.item - 1});
   if (above) above->setNeedsDisplay();  // its line may end the section now
   update({.deletedItems = {path}, .deletedSections = {}, .layout = nullptr},
-         [placeFooter, finished = std::move(finished)](bool completed) {
-           placeFooter();
-           if (finished) finished(completed);
-         });
+         weakly([this](bool) { setNeedsLayout(); }));  // places the footer
 }
 
 void TableView::reload() {

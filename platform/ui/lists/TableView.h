@@ -57,7 +57,7 @@ class TableView : public CollectionView, public GestureDelegate {
 
   /// Also closes a row that was swiped open.
   void reload() override;
-  void deleteRow(IndexPath path, Finished finished = {});
+  void deleteRow(IndexPath path);
   /// Each row gets a mark that opens its delete button.
   void setEditing(bool editing, bool animated);
   bool isEditing() const { return editing_; }

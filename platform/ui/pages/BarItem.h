@@ -26,23 +26,18 @@ class BarItem : public Object {
   /// Takes over while it is selected.
   void setSelectedTitle(const QString& title) { change(selectedTitle_, title); }
   const Image& image() const { return image_; }
-  void setImage(const Image& image) { change(image_, image); }
   const ViewPtr& customView() const { return custom_; }
   bool isSpace() const { return space_; }
   bool isFlexible() const { return flexible_; }
   /// 0 for its natural width; spaces may be negative.
   double width() const { return width_; }
-  void setWidth(double width) { change(width_, width); }
   bool isEnabled() const { return enabled_; }
   void setEnabled(bool enabled);
   /// Of a custom button, else its own.
   bool isSelected() const;
   void setSelected(bool selected);
-  void setAction(Action action) { action_ = std::move(action); }
   void setTintColor(const QColor& color) { change(tint_, color); }
   void setBold(bool bold) { bold_ = bold; }
-  int tag() const { return tag_; }
-  void setTag(int tag) { tag_ = tag; }
 
   /// What the bar shows for it; made once.
   ViewPtr view();
@@ -64,7 +59,6 @@ class BarItem : public Object {
   Action action_;
   QColor tint_;
   double width_ = 0;
-  int tag_ = 0;
   bool space_ = false;
   bool flexible_ = false;
   bool enabled_ = true;

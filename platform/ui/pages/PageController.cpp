@@ -64,20 +64,13 @@ void PageController::drop(PagePtr& page) {
   if (const PagePtr old = std::exchange(page, nullptr)) old->removeFromParent();
 }
 
-void PageController::setPage(PagePtr page, bool forward, bool animated) {
+void PageController::setPage(PagePtr page) {
   if (!page || page == current_) return;
   if (coming_) settle();
   const PagePtr old = current_;
   addChild(page);
   drop(before_);
   drop(after_);
-  if (animated && old && isVisible()) {
-    (forward ? after_ : before_) = page;
-    arrange();
-    const double to = forward ? position() + length() : 0;
-    scroll_->setOffset(upright_ ? QPointF(0, to) : QPointF(to, 0), true);
-    return;
-  }
   const bool visible = isVisible();
   if (old && visible) old->beginAppearance(false, false);
   current_ = page;

@@ -27,10 +27,9 @@ class PageController : public ViewController, public ScrollDelegate, public Page
 
   void setSource(Weak<PageSource> source) { source_ = source; }
   ViewController* page() const { return current_.get(); }
-  void setPage(PagePtr page, bool forward = true, bool animated = false);
+  void setPage(PagePtr page);
   /// As the user's turn, at once; false when the source has no such page.
   bool turnToEnd(bool first) override;
-  ScrollView& scrollView() { return *scroll_; }
 
   void viewDidLoad() override;
   void viewDidLayoutSubviews() override;

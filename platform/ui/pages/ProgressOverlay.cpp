@@ -18,13 +18,11 @@ constexpr double kLineGap = 10;
 ProgressOverlay::ProgressOverlay(const QRectF& frame)
     : View(frame.isEmpty() ? Screen::main().bounds() : frame),
       box_(add(std::make_shared<View>())),
-      title_(box_->add(std::make_shared<Label>(QString(), boldFont(16), Qt::white))),
       details_(box_->add(std::make_shared<Label>(QString(), boldFont(16), Qt::white))) {
   setTakesTouches(false);
   setAlpha(0);
   box_->setBackgroundColor(QColor(20, 22, 26, 230));
   box_->setCornerRadius(10);
-  title_->setAlignment(Qt::AlignHCenter);
   details_->setAlignment(Qt::AlignHCenter);
   details_->setLines(0);
   details_->setBalanced(true);
@@ -36,10 +34,6 @@ void ProgressOverlay::setCustomView(ViewPtr view) {
   if (custom_) box_->add(custom_);
   setNeedsLayout();
 }
-void ProgressOverlay::setTitle(const QString& title) {
-  title_->setText(title);
-  setNeedsLayout();
-}
 void ProgressOverlay::setDetails(const QString& details) {
   details_->setText(details);
   setNeedsLayout();
@@ -48,8 +42,8 @@ void ProgressOverlay::layout() {
   const double room = std::max(width() * 0.8 - 2 * kMargin, 40.0);
   double widest = 0;
   double y = kMargin;
-  const std::array<View*, 3> parts{custom_.get(), title_.get(), details_.get()};
-  std::array<QSizeF, 3> sizes;
+  const std::array<View*, 2> parts{custom_.get(), details_.get()};
+  std::array<QSizeF, 2> sizes;
   for (size_t i = 0; i < parts.size(); ++i) {
     if (!parts[i]) continue;
     sizes[i] = i == 0 && !parts[i]->size().isEmpty() ? parts[i]->size()

@@ -17,7 +17,6 @@ class ProgressOverlay : public View {
 
   void setCustomView(ViewPtr view);
   const ViewPtr& customView() const { return custom_; }
-  void setTitle(const QString& title);
   void setDetails(const QString& details);
 
   void show(bool animated);
@@ -32,7 +31,6 @@ class ProgressOverlay : public View {
   void finishHiding();
 
   std::shared_ptr<View> box_;
-  std::shared_ptr<Label> title_;
   std::shared_ptr<Label> details_;
   ViewPtr custom_;
   std::function<void()> gone_;

@@ -48,10 +48,9 @@ void SearchBar::setPlaceholder(const QString& text) {
   field_->setPlaceholder(text);
 }
 
-void SearchBar::setShowsCancel(bool shows, bool animated) {
+void SearchBar::setShowsCancel(bool shows) {
   showsCancel_ = shows;
   setNeedsLayout();
-  if (animated) animate(0.25, [this] { layoutNow(); });
 }
 
 void SearchBar::layout() {

@@ -25,7 +25,7 @@ class SearchBar : public View, public TextFieldDelegate {
   /// Also tells of the change, unlike a field.
   void setText(const QString& text);
   void setPlaceholder(const QString& text);
-  void setShowsCancel(bool shows, bool animated = false);
+  void setShowsCancel(bool shows);
   void setDelegate(Weak<SearchBarDelegate> delegate) { delegate_ = delegate; }
   TextField& field() { return *field_; }
   void setChanged(std::function<void()> changed) { changed_ = std::move(changed); }
@@ -70,7 +70,6 @@ class SearchController : public ViewController {
   explicit SearchController(PagePtr results);
 
   SearchBar& searchBar() { return *bar_; }
-  ViewController& results() { return *results_; }
   bool isActive() const { return presenting() != nullptr && !isBeingDismissed(); }
   /// No closes it.
   void setActive(bool active);

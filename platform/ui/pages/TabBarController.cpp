@@ -78,12 +78,6 @@ void TabBar::select(int index) {
   refresh();
 }
 
-void TabBar::setColors(const QColor& normal, const QColor& selected) {
-  normal_ = normal;
-  selected_ = selected;
-  refresh();
-}
-
 void TabBar::showBadge(int index, const QString& text, bool shown) {
   if (index < 0 || index >= static_cast<int>(tabs_.size())) return;
   tabs_[index]->badge->setText(text);
@@ -185,11 +179,8 @@ void TabBarController::setSelectedIndex(int index) {
   view()->setNeedsLayout();
 }
 
-void TabBarController::setTabBarHidden(bool hidden, bool animated) {
-  if (hidden == barHidden_) return;
-  barHidden_ = hidden;
-  if (!isViewLoaded()) return;
-  animated ? animate(0.25, [this] { place(); }) : place();
+void TabBarController::setTabBarHidden(bool hidden) {
+  if (std::exchange(barHidden_, hidden) != hidden) place();
 }
 
 void TabBarController::place() {

@@ -42,11 +42,8 @@ class TabBar : public View {
   TabBar();
 
   void setItems(std::vector<std::shared_ptr<TabBarItem>> items);
-  const std::vector<std::shared_ptr<TabBarItem>>& items() const { return items_; }
   void select(int index);
   void setTapped(std::function<void(int index)> tapped) { tapped_ = std::move(tapped); }
-  void setColors(const QColor& normal, const QColor& selected);
-  void setBackgroundImage(const Image& image) { repaint(background_, image); }
 
   /// A red dot, or a short text (an empty one hides it), at the tab's one badge place.
   void setDot(int index, bool on) { showBadge(index, {}, on); }
@@ -63,9 +60,9 @@ class TabBar : public View {
   std::vector<std::shared_ptr<TabBarItem>> items_;
   std::vector<std::shared_ptr<Tab>> tabs_;
   std::function<void(int)> tapped_;
-  QColor normal_;
-  QColor selected_;
-  Image background_;
+  const QColor normal_;
+  const QColor selected_;
+  const Image background_;
   int index_ = 0;
 };
 
@@ -86,7 +83,7 @@ class TabBarController : public ViewController {
   TabBar& tabBar() { return *tabBar_; }
   void setDot(int index, bool on) { tabBar_->setDot(index, on); }
   bool isTabBarHidden() const { return barHidden_; }
-  void setTabBarHidden(bool hidden, bool animated = false);
+  void setTabBarHidden(bool hidden);
 
   void viewDidLoad() override;
   void viewDidLayoutSubviews() override;

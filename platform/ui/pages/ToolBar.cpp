@@ -10,7 +10,7 @@ ToolBar::ToolBar() {
   setTintColor(Theme::shared().toolBarTint);
 }
 
-void ToolBar::setItems(const BarItems& items, bool animated) {
+void ToolBar::setItems(const BarItems& items) {
   for (const auto& item : items_) {
     if (const ViewPtr view = item->view(); view && view->parent() == this) view->removeFromParent();
   }
@@ -19,11 +19,6 @@ void ToolBar::setItems(const BarItems& items, bool animated) {
     if (const ViewPtr view = item->view()) add(view);
   }
   setNeedsLayout();
-  if (!animated || !window()) return;
-  for (const auto& child : children()) {
-    withoutAnimation([&] { child->setAlpha(0); });
-    animate(0.2, [&] { child->setAlpha(1); });
-  }
 }
 
 void ToolBar::layout() {

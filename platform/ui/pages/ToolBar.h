@@ -10,7 +10,7 @@ class ToolBar : public View {
   ToolBar();
 
   const BarItems& items() const { return items_; }
-  void setItems(const BarItems& items, bool animated = false);
+  void setItems(const BarItems& items);
   void setBarColor(const QColor& color) { setBackgroundColor(color); }
 
   void layout() override;

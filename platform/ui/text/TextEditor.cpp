@@ -195,7 +195,7 @@ QTextLayout& TextEditor::layout() const {
   if (layout_) return *layout_;
   layout_ = std::make_unique<QTextLayout>(shown(), font_);
   layout_->setCacheEnabled(true);
-  QTextOption option(alignment_);
+  QTextOption option(Qt::AlignLeft);
   option.setWrapMode(multiline_ ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap);
   option.setUseDesignMetrics(true);
   layout_->setTextOption(option);

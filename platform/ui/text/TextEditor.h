@@ -68,7 +68,6 @@ class TextEditor {
   /// Breaks lines at the width.
   void setMultiline(bool multiline) { change(multiline_, multiline); }
   bool isMultiline() const { return multiline_; }
-  void setAlignment(Qt::Alignment alignment) { change(alignment_, alignment); }
   QSizeF size() const;
   QRectF caretRect() const;
   void paint(QPainter& painter, bool focused, bool caretShown, const QColor& tint) const;
@@ -100,7 +99,6 @@ class TextEditor {
   double width_ = 0;
   bool secure_ = false;
   bool multiline_ = false;
-  Qt::Alignment alignment_ = Qt::AlignLeft;
   mutable std::unique_ptr<QTextLayout> layout_;
 };
 

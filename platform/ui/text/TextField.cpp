@@ -50,12 +50,6 @@ void TextField::setFont(const QFont& font) {
   intrinsicSizeChanged();
 }
 
-void TextField::setAlignment(Qt::Alignment alignment) {
-  alignment_ = alignment;
-  placeholder_.setAlignment(alignment);
-  setNeedsDisplay();
-}
-
 // --- Views at the sides ---
 
 void TextField::setClearButton(Showing showing) {
@@ -73,9 +67,9 @@ void TextField::clear() {
   editor().replace({0, static_cast<int>(text().size())}, QString(), false);
 }
 
-void TextField::setLeftView(ViewPtr view, Showing showing) {
+void TextField::setLeftView(ViewPtr view) {
   if (left_.view) left_.view->removeFromParent();
-  left_ = {std::move(view), showing};
+  left_ = {std::move(view), Showing::always};
   if (left_.view) add(left_.view);
   setNeedsLayout();
 }
@@ -125,13 +119,8 @@ QRectF TextField::textRect(const QRectF& bounds) const {
 
 QPointF TextField::textOrigin() const {
   const QRectF rect = textRect(bounds());
-  const QSizeF size = const_cast<TextField*>(this)->editor().size();
-  double x = rect.left() - scroll_;
-  if (size.width() < rect.width()) {
-    if (alignment_ & Qt::AlignHCenter) x = rect.center().x() - size.width() / 2;
-    if (alignment_ & Qt::AlignRight) x = rect.right() - size.width();
-  }
-  return {x, rect.center().y() - size.height() / 2};
+  const double height = const_cast<TextField*>(this)->editor().size().height();
+  return {rect.left() - scroll_, rect.center().y() - height / 2};
 }
 
 /// Keeps the caret in view, or the beginning where there is none.

@@ -37,12 +37,11 @@ class TextField : public Control, public TextInput {
   void setFont(const QFont& font);
   void setTextColor(const QColor& color) { editor().setColor(color); }
   void setSecure(bool secure) { editor().setSecure(secure); }
-  void setAlignment(Qt::Alignment alignment);
   void setInsets(const QMarginsF& insets) { relayout(insets_, insets); }
 
   void setClearButton(Showing showing);
-  void setLeftView(ViewPtr view, Showing showing = Showing::always);
-  void setRightView(ViewPtr view, Showing showing = Showing::always);
+  void setLeftView(ViewPtr view);
+  void setRightView(ViewPtr view, Showing showing);
   const ViewPtr& rightView() const { return right_.view; }
 
   /// Where the text lies; subclasses move it.
@@ -82,7 +81,6 @@ class TextField : public Control, public TextInput {
   Side left_;
   Side right_;
   Side clear_;
-  Qt::Alignment alignment_ = Qt::AlignLeft;
   double scroll_ = 0;
 };
 

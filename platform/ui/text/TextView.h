@@ -31,7 +31,6 @@ class TextView : public ScrollView, public TextInput {
   /// Fires nothing.
   void setText(const QString& text);
   void setFont(const QFont& font);
-  void setTextColor(const QColor& color) { editor().setColor(color); }
   void setPlaceholder(const QString& text);
   void setEditable(bool editable) { editable_ = editable; }
   void setTextInsets(const QMarginsF& insets) { relayout(insets_, insets); }

@@ -89,24 +89,6 @@ Image resized(const Image& image, QSizeF size) {
                image.scale());
 }
 
-Image turned(const Image& image, int quarters) {
-  const int turns = ((quarters % 4) + 4) % 4;
-  if (image.isNull() || turns == 0) return image;
-  return Image(image.pixels().transformed(QTransform().rotate(90 * turns)), image.scale());
-}
-
-Image grey(const Image& image) {
-  QImage result = image.pixels().convertToFormat(QImage::Format_ARGB32);
-  for (int y = 0; y < result.height(); ++y) {
-    auto* line = reinterpret_cast<QRgb*>(result.scanLine(y));
-    for (int x = 0; x < result.width(); ++x) {
-      const int light = qGray(line[x]);
-      line[x] = qRgba(light, light, light, qAlpha(line[x]));
-    }
-  }
-  return Image(std::move(result), image.scale());
-}
-
 namespace {
 
 /// Writes the averages of the sums and moves the box on by a row. Single colours and no overlap let

@@ -25,9 +25,6 @@ void drawRadialGradient(QPainter& painter, const QRectF& rect, QPointF center, d
                         const QColor& inner, const QColor& outer);
 
 Image resized(const Image& image, QSizeF size);
-/// A quarter turn clockwise as often as given.
-Image turned(const Image& image, int quarters);
-Image grey(const Image& image);
 /// One pass of a square box with this side in pixels; costs the same for every side.
 Image boxBlurred(const Image& image, int box, int passes = 1);
 

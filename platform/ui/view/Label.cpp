@@ -49,7 +49,6 @@ struct LineRules {
   double width;
   int most;  // 0 is without limit
   double height;
-  double spacing;
   std::vector<int> breaks;  // where a line may end; anywhere when there are none
 };
 
@@ -76,7 +75,6 @@ QSizeF breakLines(QTextLayout& layout, const LineRules& rules) {
     if (isLast && count > 1) {
       line.setNumColumns(static_cast<int>(layout.text().size()) - line.textStart());
     }
-    if (count > 1) y += rules.spacing;
     line.setPosition(QPointF(0, y + (rules.height - line.height()) / 2));
     y += rules.height;
     widest = std::max(widest, line.naturalTextWidth());
@@ -166,7 +164,7 @@ void TextBlock::layOut(double width) const {
   layout_->setTextOption(option);
   layout_->setFormats(formatsOf(runs_));
 
-  const LineRules rules{width > 0 ? width : 1e6, lines_, tallestLine(runs_), spacing_,
+  const LineRules rules{width > 0 ? width : 1e6, lines_, tallestLine(runs_),
                         balanced_ ? wordBreaks(text) : std::vector<int>()};
   QSizeF taken = balanced_ ? balanceLines(*layout_, rules) : breakLines(*layout_, rules);
   if (!runs_.empty() && shortenLastLine(*layout_, rules.width, runs_.back().font, truncation_)) {
@@ -273,10 +271,6 @@ void Label::setLines(int lines) {
 void Label::setTruncation(Truncation truncation) {
   block_.setTruncation(truncation);
   setNeedsDisplay();
-}
-void Label::setLineSpacing(double spacing) {
-  block_.setLineSpacing(spacing);
-  changed();
 }
 void Label::setBalanced(bool balanced) {
   block_.setBalanced(balanced);

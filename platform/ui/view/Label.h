@@ -27,11 +27,8 @@ class TextBlock {
   const std::vector<TextRun>& runs() const { return runs_; }
   QString text() const;
   void setAlignment(Qt::Alignment alignment) { change(alignment_, alignment); }
-  Qt::Alignment alignment() const { return alignment_; }
   void setLines(int lines) { change(lines_, lines); }
-  int lines() const { return lines_; }
   void setTruncation(Truncation truncation) { change(truncation_, truncation); }
-  void setLineSpacing(double spacing) { change(spacing_, spacing); }
   /// Lines of about the same length, which cut no word.
   void setBalanced(bool balanced) { change(balanced_, balanced); }
 
@@ -55,7 +52,6 @@ class TextBlock {
   Qt::Alignment alignment_ = Qt::AlignLeft;
   Truncation truncation_ = Truncation::end;
   int lines_ = 1;
-  double spacing_ = 0;
   bool balanced_ = false;
 
   mutable double laidOut_ = -1;
@@ -79,9 +75,7 @@ class Label : public View {
   void setAlignment(Qt::Alignment alignment);
   /// 0 is as many as fit.
   void setLines(int lines);
-  int lines() const { return block_.lines(); }
   void setTruncation(Truncation truncation);
-  void setLineSpacing(double spacing);
   void setBalanced(bool balanced);
   /// Room between the view's edges and the text.
   void setInsets(const QMarginsF& insets);

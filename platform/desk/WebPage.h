@@ -70,8 +70,6 @@ class WebPage {
 
   /// The result comes later, in order. Never wait for it.
   virtual void evaluate(const QString& script, std::function<void(const QVariant&)> answer) = 0;
-  /// Runs in every page before its own scripts.
-  virtual void addStartScript(const QString& script) = 0;
   /// Pages call zelvarHandlers.NAME.postMessage(value).
   virtual void addHandler(const QString& name) = 0;
   /// One for all pages.

@@ -115,9 +115,6 @@ void WebView::goForward() {
 void WebView::evaluate(const QString& script, std::function<void(const QVariant&)> answer) {
   if (page_) page_->evaluate(script, std::move(answer));
 }
-void WebView::addStartScript(const QString& script) {
-  if (page_) page_->addStartScript(script);
-}
 void WebView::addHandler(const QString& name) {
   if (page_) page_->addHandler(name);
 }
@@ -180,24 +177,18 @@ bool WebView::mayStart(const QString& url, WebNavigation kind) {
 }
 
 void WebView::started() {
-  loading_ = true;
-  progress_ = 0;
   if (const auto delegate = delegate_.lock()) delegate->didStartLoad(*this);
 }
 
 void WebView::finished() {
-  loading_ = false;
-  progress_ = 1;
   if (const auto delegate = delegate_.lock()) delegate->didFinishLoad(*this);
 }
 
 void WebView::failed(const platform::Error& error) {
-  loading_ = false;
   if (const auto delegate = delegate_.lock()) delegate->didFailLoad(*this, error);
 }
 
 void WebView::progressed(double share) {
-  progress_ = share;
   if (const auto delegate = delegate_.lock()) delegate->didProgress(*this, share);
 }
 

@@ -45,10 +45,7 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   bool canGoBack() const { return page_ && page_->canGoBack(); }
   bool canGoForward() const { return page_ && page_->canGoForward(); }
   const QString& title() const { return title_; }
-  bool isLoading() const { return loading_; }
-  double progress() const { return progress_; }
   void evaluate(const QString& script, std::function<void(const QVariant&)> answer = {});
-  void addStartScript(const QString& script);
   void addHandler(const QString& name);
   /// For pages to write in: a drag selects text, the wheel scrolls.
   void setDragsSelect(bool select) { scroll_->setDragScrolls(!select); }
@@ -89,8 +86,6 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   /// What was typed while it took no keys, also through an input method.
   std::vector<std::unique_ptr<QEvent>> waitingKeys_;
   bool takesKeys_ = true;
-  double progress_ = 0;
-  bool loading_ = false;
 };
 
 }  // namespace desk

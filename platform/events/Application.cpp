@@ -76,16 +76,16 @@ void Application::enterBackground() {
   tell(&ApplicationDelegate::applicationDidEnterBackground, kApplicationDidEnterBackground);
 }
 
-void Application::enterForeground(const Url& url) {
-  if (state_ == State::background) comeBack(url, {});
+void Application::enterForeground() {
+  if (state_ == State::background) comeBack({});
 }
 
-bool Application::comeBack(const Url& url, const QVariantMap& options) {
+bool Application::comeBack(const Url& url) {
   checkTimeZone();
   tell(&ApplicationDelegate::applicationWillEnterForeground, kApplicationWillEnterForeground);
   backgroundTasks_.setInBackground(false);
   state_ = State::inactive;
-  const bool isKnown = url.isValid() && delegate()->openURL(url, options);
+  const bool isKnown = url.isValid() && delegate()->openURL(url, {});
   becomeActive();
   return isKnown;
 }
@@ -95,8 +95,8 @@ void Application::terminate() {
   tell(&ApplicationDelegate::applicationWillTerminate, kApplicationWillTerminate);
 }
 
-bool Application::openUrl(const Url& url, const QVariantMap& options) {
-  return state_ == State::background ? comeBack(url, options) : delegate()->openURL(url, options);
+bool Application::openUrl(const Url& url) {
+  return state_ == State::background ? comeBack(url) : delegate()->openURL(url, {});
 }
 
 bool Application::openFile(const QString& path) {
@@ -114,11 +114,8 @@ bool Application::openFile(const QString& path) {
   return true;
 }
 
-void Application::performShortcut(const QString& type, const QVariantMap& info,
-                                  const std::function<void(bool)>& done) {
-  delegate()->performActionForShortcutItem(type, info, [done](bool ok) {
-    if (done) done(ok);
-  });
+void Application::performShortcut(const QString& type, const QVariantMap& info) {
+  delegate()->performActionForShortcutItem(type, info, [](bool) {});
 }
 
 void Application::registerForRemoteNotifications() {
@@ -137,9 +134,8 @@ void Application::receivePush(const QVariantMap& payload) {
   delegate()->didReceiveRemoteNotification(payload);
 }
 
-void Application::receiveSilentPush(const QVariantMap& payload, const FetchDone& done) {
-  delegate()->didReceiveRemoteNotification(
-      payload, done ? done : [](FetchResult) {});
+void Application::receiveSilentPush(const QVariantMap& payload) {
+  delegate()->didReceiveRemoteNotification(payload, [](FetchResult) {});
 }
 
 void Application::receiveLocalNotification(const LocalNotification& notification) {
@@ -147,13 +143,12 @@ void Application::receiveLocalNotification(const LocalNotification& notification
   delegate()->didReceiveLocalNotification(notification);
 }
 
-void Application::fetchInBackground(const FetchDone& done) {
-  delegate()->performFetchWithCompletionHandler(done ? done : [](FetchResult) {});
+void Application::fetchInBackground() {
+  delegate()->performFetchWithCompletionHandler([](FetchResult) {});
 }
 
 void Application::warnOfMemory() {
-  tell(&ApplicationDelegate::applicationDidReceiveMemoryWarning,
-       kApplicationDidReceiveMemoryWarning);
+  NotificationCenter::shared()->post(kApplicationDidReceiveMemoryWarning);
 }
 
 void Application::interruptAudio(bool begins) {

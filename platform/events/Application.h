@@ -46,26 +46,25 @@ class Application {
   void resignActive();
   void becomeActive();
   void enterBackground();
-  /// The link, if any, arrives before the program is active.
-  void enterForeground(const Url& url = {});
+  void enterForeground();
   /// Told once, however often it is called.
   void terminate();
 
-  /// Another program opens a link with us. False when nobody knows it.
-  bool openUrl(const Url& url, const QVariantMap& options = {});
+  /// Another program opens a link with us, which arrives before we are active. False when nobody
+  /// knows it.
+  bool openUrl(const Url& url);
   /// Another program hands us a file. We get a copy of our own, which we may move or delete.
   bool openFile(const QString& path);
-  void performShortcut(const QString& type, const QVariantMap& info = {},
-                       const std::function<void(bool)>& done = {});
+  void performShortcut(const QString& type, const QVariantMap& info = {});
 
   /// The answer comes later: the token of this phone, or an error when there is none.
   void registerForRemoteNotifications();
   void setPushToken(const std::optional<QByteArray>& token) { pushToken_ = token; }
   void receivePush(const QVariantMap& payload);
-  void receiveSilentPush(const QVariantMap& payload, const FetchDone& done = {});
+  void receiveSilentPush(const QVariantMap& payload);
   /// Brings the program to the foreground first, as a tap on the notification does.
   void receiveLocalNotification(const LocalNotification& notification);
-  void fetchInBackground(const FetchDone& done = {});
+  void fetchInBackground();
   /// Whether the phone calls fetchInBackground() by itself. A desk does not.
   bool isBackgroundRefreshAvailable() const { return isBackgroundRefreshAvailable_; }
   void setBackgroundRefreshAvailable(bool available) { isBackgroundRefreshAvailable_ = available; }
@@ -80,7 +79,7 @@ class Application {
  private:
   using Event = void (ApplicationDelegate::*)();
   void tell(Event event, const QString& notification);
-  bool comeBack(const Url& url, const QVariantMap& options);
+  bool comeBack(const Url& url);
   /// Without a delegate, one that knows nothing.
   std::shared_ptr<ApplicationDelegate> delegate() const;
 

@@ -34,7 +34,6 @@ class ApplicationDelegate {
   virtual void applicationDidEnterBackground() {}
   virtual void applicationWillEnterForeground() {}
   virtual void applicationWillTerminate() {}
-  virtual void applicationDidReceiveMemoryWarning() {}
 
   /// False when nobody knows the link.
   virtual bool openURL(const Url&, const QVariantMap& /*options*/) { return false; }

@@ -30,11 +30,6 @@ void BackgroundTasks::setLimit(double seconds) {
   limit_ = seconds;
 }
 
-double BackgroundTasks::limit() const {
-  std::lock_guard lock(mutex_);
-  return limit_;
-}
-
 void BackgroundTasks::setInBackground(bool inBackground) {
   std::lock_guard lock(mutex_);
   if (std::exchange(inBackground_, inBackground) == inBackground) return;

@@ -21,9 +21,8 @@ class BackgroundTasks {
   /// Harmless for a task that has ended.
   void end(int task);
 
-  /// Both for tasks that begin later. 0 grants none.
+  /// For tasks that begin later. 0 grants none.
   void setLimit(double seconds);
-  double limit() const;
 
   /// Called by the application.
   void setInBackground(bool inBackground);
@@ -36,7 +35,7 @@ class BackgroundTasks {
   void plan(int number, Task& task);
   void expire(int number);
 
-  mutable std::mutex mutex_;
+  std::mutex mutex_;
   std::map<int, Task> tasks_;
   int lastNumber_ = 0;
   double limit_ = 180;

@@ -71,11 +71,6 @@ int64_t UserDefaults::integer(const QString& key) const {
   return found.typeId() == QMetaType::QString ? integerValue(found.toString()) : found.toLongLong();
 }
 
-double UserDefaults::real(const QString& key) const {
-  const QVariant found = value(key);
-  return found.typeId() == QMetaType::QString ? doubleValue(found.toString()) : found.toDouble();
-}
-
 bool UserDefaults::boolean(const QString& key) const {
   const QVariant found = value(key);
   if (found.typeId() != QMetaType::QString) return found.toBool();

@@ -22,7 +22,6 @@ class UserDefaults {
   QVariant value(const QString& key) const;
   /// These convert: missing is 0, false or null, a text counts by the number it begins with.
   int64_t integer(const QString& key) const;
-  double real(const QString& key) const;
   bool boolean(const QString& key) const;
   QString text(const QString& key) const;
   QVariantMap all() const;

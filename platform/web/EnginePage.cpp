@@ -329,10 +329,6 @@ void EnginePage::addScript(const QString& source) {
   page_->scripts().insert(script);
 }
 
-void EnginePage::addStartScript(const QString& script) {
-  addScript(script);
-}
-
 void EnginePage::addHandler(const QString& name) {
   const QByteArray quoted = QJsonDocument(QJsonArray{name}).toJson(QJsonDocument::Compact);
   addScript(QStringLiteral("zelvarHandlers.__add(%1[0]);").arg(QString::fromUtf8(quoted)));

@@ -42,7 +42,6 @@ class EnginePage : public QObject, public desk::WebPage {
   bool canGoForward() const override;
   QString url() const override;
   void evaluate(const QString& script, std::function<void(const QVariant&)> answer) override;
-  void addStartScript(const QString& script) override;
   void addHandler(const QString& name) override;
   QString userAgent() const override;
   void setUserAgent(const QString& agent) override;

@@ -37,7 +37,6 @@ class PlainBrowser final : public desk::WebPage {
     if (answer)
       platform::Queue::main().async([answer = std::move(answer), value] { answer(value); });
   }
-  void addStartScript(const QString&) override {}
   void addHandler(const QString& name) override { isEditor_ |= name == "editor"; }
   QString userAgent() const override { return agent_; }
   void setUserAgent(const QString& agent) override { agent_ = agent; }

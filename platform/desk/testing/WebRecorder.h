@@ -47,7 +47,6 @@ class WebRecorder final : public WebPage {
     const QVariant value = answer ? answer(script) : QVariant();
     if (done) base::postToMain([done = std::move(done), value] { done(value); });
   }
-  void addStartScript(const QString&) override {}
   void addHandler(const QString& name) override { note("handler " + name); }
   QString userAgent() const override { return agent; }
   void setUserAgent(const QString& text) override { agent = text; }

@@ -91,7 +91,9 @@ struct Command {
   /// Takes the request's envelope, gives the response's.
   std::function<std::string(Account&, std::string_view)> work;
   /// Whoever only reads waits for nobody who writes.
-  enum class Way { change, read, readAll, seldomChange } way = Way::change;
+  enum class Way { change, seldomChange, read } way = Way::change;
+  /// Other readers don't wait for it either.
+  bool readsMuch = false;
   /// A repeated request gets the first one's answer.
   bool isDoneOnce = false;
 };
@@ -114,9 +116,9 @@ Command command(uint32_t number, void (*work)(Part, const Request&, Reply&)) {
   return {number, answer, isReading ? Command::Way::read : Command::Way::change};
 }
 
-/// For work that reads very much: other readers don't wait for it either.
+/// For work that looks through all files.
 inline Command readAll(Command command) {
-  command.way = Command::Way::readAll;
+  command.readsMuch = true;
   return command;
 }
 

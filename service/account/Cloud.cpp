@@ -90,6 +90,9 @@ constexpr const char* kAccountTables = R"(
 /// Values of the service itself stand beside those of the users.
 constexpr uint64_t kNobody = 0;
 
+/// One that names more than a few hundred files.
+constexpr size_t kLongRequest = 64 << 10;
+
 constexpr auto kLoginSeal = "login.seal";
 constexpr size_t kLoginSealSize = 16;
 
@@ -164,8 +167,10 @@ class Cloud::Model {
         work(account);
         isChanged = records_.database.handle().getTotalChanges() != changes;
         mustLast = log_.hasUnsynced() || (isChanged && (account.mustLast || log_.isLong()));
+        if (!mustLast || durable_ == base::Durable::process) return;
         // Nobody may rely on what a power cut can still undo.
-        if (mustLast && durable_ == base::Durable::machine) lists_.hold();
+        isSyncing_ = true;
+        lists_.hold();
       });
     } catch (...) {
       records_.albums.takeChanged();  // nothing has happened
@@ -193,11 +198,12 @@ class Cloud::Model {
     readAs(user, searches_, [&](Account& account) { work(account); });
   }
 
-  /// Runs the work as its command asks for.
-  void run(Command::Way way, uint64_t user, const std::function<void(Account&)>& work) {
+  /// Runs the work as its command asks for. Short work that reads waits for no long one.
+  void run(Command::Way way, bool isLong, uint64_t user,
+           const std::function<void(Account&)>& work) {
     if (way == Command::Way::change) return with(user, work);
     try {
-      readAs(user, way == Command::Way::readAll ? searches_ : lists_, work);
+      readAs(user, isLong ? searches_ : lists_, work);
     } catch (const SQLite::Exception& error) {
       const bool hasToWrite = error.getErrorCode() == SQLITE_READONLY;
       if (way != Command::Way::seldomChange || !hasToWrite) throw;
@@ -243,10 +249,13 @@ class Cloud::Model {
   }
 
   void readAs(uint64_t user, Reader& reader, const std::function<void(Account&)>& work) {
+    bool isSyncing = false;
     reader.read([&](Records& records, uint64_t revision) {
+      isSyncing = &reader == &searches_ && isSyncing_;
       Account account = accountOf(records, user, revision);
       work(account);
     });
+    if (isSyncing) with(kNobody, [](Account&) {});  // what it has seen lasts after that
   }
 
   /// Lets everybody see what has been committed, unless a power cut may still undo it.
@@ -254,6 +263,7 @@ class Cloud::Model {
     if (log_.hasUnsynced()) return;
     revision_ = accountOf(records_, kNobody, firstRevision_).revision();
     lists_.release();
+    isSyncing_ = false;
   }
 
   /// Thousands of contents go little by little, so that nobody has to wait for them.
@@ -302,9 +312,8 @@ class Cloud::Model {
   Records records_;
   const Links links_;
   Reader lists_;
-  /// For those who read very much. Nobody relies on what they find, and it may be new a moment
-  /// before it lasts.
-  Reader searches_;
+  Reader searches_;  // for those who read very much
+  std::atomic<bool> isSyncing_ = false;
   bool isFreeing_ = false;  // goes on after a pause
   const base::ExecutorPtr background_ = base::makeExecutor("contents");
   ContentChecks checks_;
@@ -351,6 +360,7 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   }
   std::optional<RepeatedRequest> repeated;
   if (found->second.isDoneOnce) repeated = RepeatedRequest::of(command, found->first, request);
+  const bool isLong = found->second.readsMuch || request.size() > kLongRequest;
   Answer answer;
   std::vector<Entry> promised;
   const auto work = [&](Account& account) {
@@ -372,7 +382,7 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   };
   try {
     do {
-      model_->run(found->second.way, user, work);
+      model_->run(found->second.way, isLong, user, work);
     } while (model_->checks().checkPromised(std::exchange(promised, {})));
   } catch (const Refusal& refusal) {
     return {static_cast<int>(refusal.code), std::move(answer.body)};

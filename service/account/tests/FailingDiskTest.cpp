@@ -6,6 +6,8 @@
 #include <functional>
 #include <utility>
 
+#include "base/Executor.h"
+#include "base/Wait.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/directory.pb.h"
@@ -95,6 +97,25 @@ TEST(FailingDisk, NobodySeesWhatAPowerCutCanStillUndo) {
   ada.makeFolder(list.dirkey(), "third");
   EXPECT_EQ(ada.code(), 0);
   EXPECT_EQ(folders(), 3);
+}
+
+TEST(FailingDisk, WhoeverReadsMuchIsAnsweredOnceThatLasts) {
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path(), {}, base::Durable::machine);
+  CloudCaller ada(cloud, 1);
+  const std::string root = ada.root();
+  const base::Signal isAnswered;
+  bool isEarly = false;
+  whileSyncing = [&] {
+    base::globalExecutor()->post([&] {
+      cloud.sharedLinks(1);
+      isAnswered.raise();
+    });
+    isEarly = isAnswered.wait(base::Millis(50));
+  };
+  ada.makeFolder(root, "new");
+  EXPECT_FALSE(isEarly);
+  EXPECT_TRUE(isAnswered.wait());
 }
 
 TEST(FailingDisk, AFullOneIsToldAsSuch) {

@@ -4,6 +4,7 @@
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/feed.pb.h"
+#include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/place.pb.h"
 #include "service/account/AlbumCaller.h"
@@ -69,6 +70,33 @@ TEST(Reading, GoesOnWhileSomebodyElseChangesMuch) {
   EXPECT_TRUE(hasEnded.wait(20s));
   list.set_dirkey(trip);
   EXPECT_EQ(ada.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).files_size(), 2);
+}
+
+TEST(Reading, WaitsForNobodyWhoNamesVeryMuch) {
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path());
+  CloudCaller ada(cloud, 1);
+  zelvar::DiskFileBatchQueryMsgReq request;
+  const std::string photo = ada.addFile(ada.root(), "beach.jpg", "beach");
+  for (int count = 0; count < 5000; ++count) request.add_files()->set_file_id(photo);
+  CloudCaller bob(cloud, 2);
+
+  const base::Signal isAsking;
+  const base::Signal mayEnd;
+  const base::Signal hasEnded;
+  cloud.setStore({.has = [&](const std::string&, int64_t) {
+    isAsking.raise();
+    return mayEnd.wait(20s);
+  }});
+  base::globalExecutor()->post([&] {
+    EXPECT_EQ(ada.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request).files_size(), 5000);
+    hasEnded.raise();
+  });
+  ASSERT_TRUE(isAsking.wait(20s));
+  EXPECT_FALSE(bob.root().empty());
+  EXPECT_FALSE(hasEnded.raised());
+  mayEnd.raise();
+  EXPECT_TRUE(hasEnded.wait(20s));
 }
 
 }  // namespace

@@ -63,17 +63,16 @@ void Database::transaction(const std::function<void()>& work) {
   guard.commit();
 }
 
-void Database::beginSnapshot() {
-  statement("BEGIN").exec();
-  inTransaction_ = true;
+Database::Snapshot::Snapshot(Database& database)
+    : database_(database), transaction_(*database.database_) {
   // SQLite takes the snapshot with the first row.
-  statement("SELECT count(*) FROM sqlite_schema WHERE rowid = 1").executeStep();
+  database_.statement("SELECT count(*) FROM sqlite_schema WHERE rowid = 1").executeStep();
+  database_.inTransaction_ = true;
 }
 
-void Database::endSnapshot() {
-  inTransaction_ = false;
-  resetStatements();
-  statement("COMMIT").exec();
+Database::Snapshot::~Snapshot() {
+  database_.inTransaction_ = false;
+  database_.resetStatements();
 }
 
 /// A statement left in the middle of its rows would keep its snapshot, also after a rollback.

@@ -26,9 +26,18 @@ class Database {
   /// Everything that the work writes, or nothing of it when it throws; the exception goes on.
   /// Inside another transaction it simply takes part.
   void transaction(const std::function<void()>& work);
-  /// Until endSnapshot(), whatever is read is of one moment, and other connections go on writing.
-  void beginSnapshot();
-  void endSnapshot();
+  /// As long as it lives, whatever is read is of one moment, and other connections go on writing.
+  class Snapshot {
+   public:
+    explicit Snapshot(Database& database);
+    ~Snapshot();
+    Snapshot(const Snapshot&) = delete;
+    Snapshot& operator=(const Snapshot&) = delete;
+
+   private:
+    Database& database_;
+    SQLite::Transaction transaction_;
+  };
 
   /// False when somebody has deleted or replaced the file meanwhile: then open it anew.
   bool isCurrent() const;

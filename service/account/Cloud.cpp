@@ -126,8 +126,7 @@ uint32_t commandNumber(std::string_view text) {
 class Cloud::Model {
  public:
   Model(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
-      : durable_(durable),
-        log_(durable),
+      : log_(durable),
         reserve_(reserveIn(folder, durable)),
         records_(prepare(folder)),
         links_(std::move(address), secret()),
@@ -158,6 +157,8 @@ class Cloud::Model {
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
     if (reserve_) reserve_->adapt();
+    // The disk has refused it before. Whoever asks again finds the change made.
+    if (log_.hasUnsynced()) log_.sync();
     const int changes = records_.database.handle().getTotalChanges();
     bool isChanged = false;
     bool mustLast = false;
@@ -166,8 +167,8 @@ class Cloud::Model {
         Account account = accountOf(records_, user, firstRevision_);
         work(account);
         isChanged = records_.database.handle().getTotalChanges() != changes;
-        mustLast = log_.hasUnsynced() || (isChanged && (account.mustLast || log_.isLong()));
-        if (!mustLast || durable_ == base::Durable::process) return;
+        mustLast = isChanged && (account.mustLast || log_.isLong());
+        if (!mustLast) return;
         // Nobody may rely on what a power cut can still undo.
         isSyncing_ = true;
         lists_.hold();
@@ -179,7 +180,6 @@ class Cloud::Model {
     }
     if (mustLast) log_.sync();
     show();
-    if (!isChanged) return;
     if (mustLast) log_.shorten();
     freeReleased();
     const std::set<uint64_t> members = records_.albums.takeChanged();
@@ -258,11 +258,10 @@ class Cloud::Model {
     if (isSyncing) with(kNobody, [](Account&) {});  // what it has seen lasts after that
   }
 
-  /// Lets everybody see what has been committed, unless a power cut may still undo it.
+  /// Lets everybody see what has been committed.
   void show() {
-    if (log_.hasUnsynced()) return;
+    lists_.release();  // first: who has heard of the new revision may ask at once
     revision_ = accountOf(records_, kNobody, firstRevision_).revision();
-    lists_.release();
     isSyncing_ = false;
   }
 
@@ -305,7 +304,6 @@ class Cloud::Model {
   const uint64_t firstRevision_ = static_cast<uint64_t>(base::clock().wallMs()) * 1000;
   /// Of what everybody may see.
   std::atomic<uint64_t> revision_ = firstRevision_;
-  const base::Durable durable_;
   CommitLog log_;
   std::optional<DiskReserve> reserve_;
   AlbumNews albumNews_;

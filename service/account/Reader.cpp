@@ -9,32 +9,23 @@ Reader::Reader(const std::filesystem::path& path, const std::atomic<uint64_t>& r
 
 void Reader::read(const std::function<void(Records&, uint64_t revision)>& work) {
   const std::lock_guard lock(mutex_);
-  if (isHeld_) return work(records_, revision_);
-  begin();
-  try {
-    work(records_, revision_);
-  } catch (...) {
-    records_.database.endSnapshot();
-    throw;
-  }
-  records_.database.endSnapshot();
+  if (held_) return work(records_, heldRevision_);
+  // Before the snapshot: clients drop what claims to show too much.
+  const uint64_t revision = lastRevision_;
+  const base::Database::Snapshot snapshot(records_.database);
+  work(records_, revision);
 }
 
 void Reader::hold() {
   const std::lock_guard lock(mutex_);
-  if (!isHeld_) begin();
-  isHeld_ = true;
+  if (held_) return;
+  heldRevision_ = lastRevision_;
+  held_.emplace(records_.database);
 }
 
 void Reader::release() {
   const std::lock_guard lock(mutex_);
-  if (isHeld_) records_.database.endSnapshot();
-  isHeld_ = false;
-}
-
-void Reader::begin() {
-  revision_ = lastRevision_;  // before the snapshot: clients drop what claims to show too much
-  records_.database.beginSnapshot();
+  held_.reset();
 }
 
 }  // namespace service

@@ -5,7 +5,9 @@
 #include <filesystem>
 #include <functional>
 #include <mutex>
+#include <optional>
 
+#include "base/Database.h"
 #include "service/account/Records.h"
 
 namespace service {
@@ -25,13 +27,11 @@ class Reader {
   void release();
 
  private:
-  void begin();
-
   std::mutex mutex_;
   Records records_;
   const std::atomic<uint64_t>& lastRevision_;
-  uint64_t revision_ = 0;
-  bool isHeld_ = false;
+  std::optional<base::Database::Snapshot> held_;
+  uint64_t heldRevision_ = 0;
 };
 
 }  // namespace service

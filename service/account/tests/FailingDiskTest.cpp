@@ -19,6 +19,7 @@ namespace {
 
 bool isFailing = false;
 bool isFull = false;
+bool isUnreadable = false;
 /// What a power cut leaves: each file as it was at its last sync.
 std::filesystem::path survivors;
 /// Runs before a sync has succeeded.
@@ -48,6 +49,14 @@ extern "C" [[gnu::visibility("default")]] ssize_t pwrite64(int descriptor, const
     return -1;
   }
   return ::syscall(SYS_pwrite64, descriptor, bytes, size, offset);
+}
+extern "C" [[gnu::visibility("default")]] ssize_t pread64(int descriptor, void* bytes, size_t size,
+                                                          off64_t offset) {
+  if (isUnreadable) {
+    errno = EIO;
+    return -1;
+  }
+  return ::syscall(SYS_pread64, descriptor, bytes, size, offset);
 }
 
 namespace service {
@@ -116,6 +125,27 @@ TEST(FailingDisk, WhoeverReadsMuchIsAnsweredOnceThatLasts) {
   ada.makeFolder(root, "new");
   EXPECT_FALSE(isEarly);
   EXPECT_TRUE(isAnswered.wait());
+}
+
+TEST(FailingDisk, OneThatCouldNotBeReadForAMomentIsReadAgain) {
+  const base::testing::QuietLog quiet;
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path(), {}, base::Durable::machine);
+  CloudCaller ada(cloud, 1);
+  CloudCaller phone(cloud, 1);
+  const std::string root = ada.root();
+  const auto readInVain = [&] {
+    isUnreadable = true;
+    phone.root();
+    isUnreadable = false;
+    EXPECT_NE(phone.code(), 0);
+  };
+  ada.makeFolder(root, "first");
+  readInVain();
+  whileSyncing = readInVain;
+  ada.makeFolder(root, "second");
+  EXPECT_EQ(ada.code(), 0);
+  EXPECT_EQ(phone.root(), root);
 }
 
 TEST(FailingDisk, AFullOneIsToldAsSuch) {

@@ -180,7 +180,8 @@ class Cloud::Model {
     }
     if (mustLast) log_.sync();
     show();
-    if (mustLast) log_.shorten();
+    // One long search after the other would keep the log from ever beginning anew.
+    if (mustLast && log_.isLong()) searches_.pause([this] { log_.shorten(); });
     freeReleased();
     const std::set<uint64_t> members = records_.albums.takeChanged();
     if (members.empty() || !albumNews_) return;

@@ -61,7 +61,6 @@ void CommitLog::sync() {
 }
 
 void CommitLog::shorten() {
-  if (!isLong()) return;
   // SQLite's own checkpoint follows each commit at once, and would keep a failed sync to itself.
   // One that fails is made again.
   pages_ = 0;

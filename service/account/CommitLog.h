@@ -25,7 +25,8 @@ class CommitLog {
   bool isLong() const;
   /// Until everything that has been committed lasts. Throws when the disk refuses it.
   void sync();
-  /// Moves what it holds to the database, once it is long and synced.
+  /// Moves what it holds to the database, as far as nobody reads an earlier state. Call it when all
+  /// is synced.
   void shorten();
 
  private:

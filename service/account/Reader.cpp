@@ -28,4 +28,9 @@ void Reader::release() {
   held_.reset();
 }
 
+void Reader::pause(const std::function<void()>& work) {
+  const std::lock_guard lock(mutex_);
+  work();
+}
+
 }  // namespace service

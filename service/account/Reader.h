@@ -26,6 +26,9 @@ class Reader {
   void hold();
   void release();
 
+  /// Runs the work while nobody reads.
+  void pause(const std::function<void()>& work);
+
  private:
   std::mutex mutex_;
   Records records_;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
+
 #include "base/Executor.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
@@ -97,6 +99,31 @@ TEST(Reading, WaitsForNobodyWhoNamesVeryMuch) {
   EXPECT_FALSE(hasEnded.raised());
   mayEnd.raise();
   EXPECT_TRUE(hasEnded.wait(20s));
+}
+
+TEST(Reading, LetsTheLogBeginAnewAlsoWhileOthersAlwaysSearch) {
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path());
+  CloudCaller ada(cloud, 1);
+  const std::string root = ada.root();
+  for (int i = 0; i < 1000; ++i) ada.addFile(root, std::to_string(i) + ".jpg", std::to_string(i));
+  const base::Signal mayEnd;
+  std::atomic<int> searching = 4;
+  for (int each = searching; each > 0; --each) {
+    base::globalExecutor()->post([&, phone = CloudCaller(cloud, 1), each]() mutable {
+      zelvar::SearchMsgReq search;
+      for (int i = 0; !mayEnd.raised(); ++i) {
+        search.set_text(std::to_string(each) + " " + std::to_string(i));
+        phone.ask<zelvar::SearchMsgRsp>(243430, search);
+      }
+      --searching;
+      base::wakeWaiters();
+    });
+  }
+  for (int i = 0; i < 1000; ++i) ada.makeFolder(root, std::to_string(i));
+  mayEnd.raise();
+  base::wait([&] { return searching == 0; });
+  EXPECT_LT(std::filesystem::file_size(Cloud::databasePath(folder.path()) += "-wal"), 8'000'000u);
 }
 
 }  // namespace

@@ -116,7 +116,7 @@ Command command(uint32_t number, void (*work)(Part, const Request&, Reply&)) {
   return {number, answer, isReading ? Command::Way::read : Command::Way::change};
 }
 
-/// For work that looks through all files.
+/// For work that looks through all of a kind.
 inline Command readAll(Command command) {
   command.readsMuch = true;
   return command;

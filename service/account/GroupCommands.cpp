@@ -166,7 +166,7 @@ void removeGroup(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
 std::vector<Command> groupCommands() {
   return {command(2624, &moveToGroup),
           command(2802, &removeGroup),
-          seldomChange(command(26121, &listGroups)),
+          readAll(seldomChange(command(26121, &listGroups))),
           once(command(26122, &createGroup)),
           command(26123, &renameGroup),
           command(26127, &setGroupCover)};

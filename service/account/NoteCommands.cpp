@@ -260,7 +260,7 @@ std::vector<Command> noteCommands() {
           command(14009, &starNote),
           command(14030, &listNotes),
           shortOnly(command(14031, &takeBackNote)),
-          command(14040, &listStarredNotes)};
+          readAll(command(14040, &listStarredNotes))};
 }
 
 }  // namespace service

@@ -1,6 +1,7 @@
 #include "base/net/LoopbackServer.h"
 
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <signal.h>
@@ -70,9 +71,14 @@ Connection::~Connection() {
 }
 
 std::unique_ptr<Connection> Connection::open(const std::string& address, uint16_t port) {
-  auto connection = std::make_unique<Connection>(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
   const sockaddr_in to = endpoint(address, port);
   const auto* const raw = reinterpret_cast<const sockaddr*>(&to);
+  if (const auto opened = SocketFolder::openInsteadOf(*raw)) {
+    if (opened->error != 0) return nullptr;
+    ::fcntl(opened->descriptor, F_SETFL, 0);  // may block
+    return std::make_unique<Connection>(opened->descriptor);
+  }
+  auto connection = std::make_unique<Connection>(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
   if (::connect(connection->descriptor_, raw, sizeof to) != 0) return nullptr;
   sendAtOnce(connection->descriptor_);
   return connection;

@@ -19,7 +19,7 @@ struct InUse {
   std::shared_ptr<const SocketFolder> folder;
 };
 
-/// Of IPv4, also in the form in which IPv6 sockets name it.
+/// IPv6 sockets have two names for it.
 bool isLoopback(const sockaddr& address) {
   if (address.sa_family == AF_INET) {
     const auto& to = reinterpret_cast<const sockaddr_in&>(address);
@@ -27,7 +27,8 @@ bool isLoopback(const sockaddr& address) {
   }
   if (address.sa_family != AF_INET6) return false;
   const in6_addr& to = reinterpret_cast<const sockaddr_in6&>(address).sin6_addr;
-  return IN6_IS_ADDR_V4MAPPED(&to) && to.s6_addr[12] == IN_LOOPBACKNET;
+  return IN6_IS_ADDR_LOOPBACK(&to) ||
+         (IN6_IS_ADDR_V4MAPPED(&to) && to.s6_addr[12] == IN_LOOPBACKNET);
 }
 
 std::filesystem::path privateFolder(const std::filesystem::path& path) {

@@ -165,6 +165,8 @@ bool getsThrough(const std::string& way, uint16_t port) {
                            const auto& response) { end(code == 0 && response == "zelva"); }});
   } else if (way == "report of an upload") {
     return uploads.postReport(url, "{}") == 200;
+  } else if (way == "plain connection") {
+    return base::Connection::open("127.0.0.1", port) != nullptr;
   } else if (way == "stream") {
     const auto stream = base::StreamTransport::current()->open(
         "127.0.0.1", port, {.connected = [=] { end(true); }, .ended = [=](int) { end(false); }});
@@ -183,7 +185,8 @@ TEST(HomeCloud, WhoeverTakesItsPortHearsNothingFromPhones) {
   std::optional<HomeCloud> home(std::in_place, folder.path());
   const uint16_t port = home->port();
   platform::setDeployment(home->deployment());
-  const auto ways = {"request", "upload", "report of an upload", "stream", "packet socket"};
+  const auto ways = {"request", "upload",        "report of an upload",
+                     "stream",  "packet socket", "plain connection"};
   for (const auto* const way : ways) EXPECT_TRUE(getsThrough(way, port)) << way;
 
   home.reset();

@@ -425,16 +425,18 @@ TEST_F(NextUpload, ArrivesOnceAlthoughTheAnswerWasLost) {
 }
 
 TEST_F(NextUpload, StaysWhereItIsWhenTheUserPausesIt) {
-  askAbout(content(2, 1000));
+  askAbout(content(2, 1000), [&] { uploadFile(localFile("third", content(3, 1000)), "third"); });
+  runUntil([&] { return questions() == 3; });  // also about the one behind it
   phone.run([&] { uploads().pauseTask(second); });
   settle();
   EXPECT_EQ(second->status(), Status::paused);
-  EXPECT_EQ(arrived(), (QMap<QString, QByteArray>{{"first", firstSha}}));
+  EXPECT_EQ(arrived(),
+            (QMap<QString, QByteArray>{{"first", firstSha}, {"third", sha(content(3, 1000))}}));
 
   phone.run([&] { uploads().startTask(second); });
   settle();
   EXPECT_EQ(arrived().value("second"), sha(content(2, 1000)));
-  EXPECT_EQ(listing().size(), 2);
+  EXPECT_EQ(listing().size(), 3);
 }
 
 TEST_F(NextUpload, ArrivesAsItIsWhenItsTurnComes) {

@@ -33,7 +33,7 @@ using platform::photos::PhotoLibrary;
 namespace {
 
 constexpr double kRefreshPauseSeconds = 1;
-/// While a file of at most this size is sent, the service is asked about the next one. With a
+/// While a file of at most this size is sent, the service is asked about the next ones. With a
 /// larger one there is too much time for the user to think again.
 constexpr uint64_t kMostSentMeanwhile = 256 << 10;
 
@@ -264,9 +264,10 @@ void ZVUploadManager::processNextTask() {
     removeHighVideoWith(*task);
   }
   task->setStatus(ZVTaskStatus::running);
-  const auto ahead = std::exchange(next_, nullptr);
+  const auto ahead = std::ranges::find(ahead_, task, &UploadRun::task);
   // It may end, and be forgotten, before start() returns.
-  const auto run = current_ = ahead && ahead->task() == task ? ahead : makeRun(task);
+  const auto run = current_ = ahead == ahead_.end() ? makeRun(task) : *ahead;
+  std::erase(ahead_, run);
   run->start();
   findPath(task);
   const ZVUploadTaskInfoPtr next = asUpload(firstAvaibleTask());
@@ -323,18 +324,21 @@ std::shared_ptr<UploadRun> ZVUploadManager::makeRun(const ZVUploadTaskInfoPtr& t
                                    return !hasUnwritten();
                                  },
                              .ended = [this, task](const Error& error) { runEnded(task, error); },
-                             .sending = [this] { askAboutNextFile(); }});
+                             .sending = [this] { askAhead(); }});
 }
 
-void ZVUploadManager::askAboutNextFile() {
-  const ZVUploadTaskInfoPtr task = asUpload(firstAvaibleTask());
-  const bool isSoon = current_->task()->file()->size() <= kMostSentMeanwhile;
-  if (!isSoon || !task || task->uploadChannel() != ZVUploadChannel::directory ||
-      task->compressStatus() != ZVCompressStatus::none) {
-    return;
+void ZVUploadManager::askAhead() {
+  if (current_->task()->file()->size() > kMostSentMeanwhile) return;
+  for (const ZVTaskInfoPtr& next : firstAvaibleTasks(ZVUploadUtil::kMostPrepared)) {
+    const ZVUploadTaskInfoPtr task = asUpload(next);
+    if (task->uploadChannel() != ZVUploadChannel::directory ||
+        task->compressStatus() != ZVCompressStatus::none) {
+      return;
+    }
+    if (std::ranges::find(ahead_, task, &UploadRun::task) != ahead_.end()) continue;
+    ahead_.push_back(makeRun(task));
+    ahead_.back()->askAhead();
   }
-  next_ = makeRun(task);
-  next_->askAhead();
 }
 
 void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& error) {
@@ -395,7 +399,7 @@ void ZVUploadManager::refreshLibraryList() {
 // ---- Stopping.
 
 void ZVUploadManager::cancelProcessTask() {
-  next_.reset();
+  ahead_.clear();
   const auto run = std::exchange(current_, nullptr);
   if (!run) return;
   run->stop();
@@ -403,7 +407,7 @@ void ZVUploadManager::cancelProcessTask() {
 }
 
 void ZVUploadManager::cancelTask(const ZVTaskInfoPtr& task) {
-  if (next_ && next_->task() == task) next_.reset();
+  std::erase_if(ahead_, [&](const auto& run) { return run->task() == task; });
   if (current_ && current_->task() == task) cancelProcessTask();
 }
 

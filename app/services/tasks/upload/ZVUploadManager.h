@@ -52,14 +52,14 @@ class ZVUploadManager final : public ZVTaskManager {
   std::shared_ptr<UploadRun> makeRun(const ZVUploadTaskInfoPtr& task);
   void awaitLibrary() const;
   void findPath(const ZVUploadTaskInfoPtr& task);
-  void askAboutNextFile();
+  void askAhead();
   void runEnded(const ZVUploadTaskInfoPtr& task, const platform::Error& error);
   void uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& task);
   void refreshLibraryList();
 
   std::shared_ptr<UploadRun> current_;
-  /// Has asked ahead, and starts if its task is indeed the next.
-  std::shared_ptr<UploadRun> next_;
+  /// Have asked ahead, and start when it is the turn of their tasks.
+  std::vector<std::shared_ptr<UploadRun>> ahead_;
   platform::Observer libraryObserver_{this};
   mutable std::atomic<bool> isAwaitingLibrary_ = false;
   bool isRefreshing_ = false;

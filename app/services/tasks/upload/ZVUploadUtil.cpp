@@ -1,5 +1,7 @@
 #include "app/services/tasks/upload/ZVUploadUtil.h"
 
+#include <algorithm>
+
 #include "app/services/tasks/upload/ZelvarUploadContext.h"
 #include "base/Digest.h"
 #include "base/FileState.h"
@@ -41,22 +43,28 @@ void ZVUploadUtil::prepareSHA(const QString& fileId, const QString& path) {
   const auto& self = sharedInstance();
   {
     const std::lock_guard lock(self->mutex_);
-    if (self->prepared_.fileId == fileId) return;
-    self->prepared_ = {
-        .fileId = fileId, .path = path, .state = base::fileState(path.toStdString())};
+    if (self->find(fileId)) return;
+    if (self->prepared_.size() == kMostPrepared) self->prepared_.pop_front();
+    self->prepared_.push_back(
+        {.fileId = fileId, .path = path, .state = base::fileState(path.toStdString())});
   }
   caclQueue().async([self, fileId] {
     const ShaList list = calculate(fileId);
     const std::lock_guard lock(self->mutex_);
-    if (self->prepared_.fileId == fileId) self->prepared_.list = list;
+    if (Prepared* const prepared = self->find(fileId)) prepared->list = list;
   });
 }
 
 ZVUploadUtil::ShaList ZVUploadUtil::preparedSHA(const QString& fileId) {
   const auto& self = sharedInstance();
   const std::lock_guard lock(self->mutex_);
-  const Prepared& prepared = self->prepared_;
-  const bool isCurrent = prepared.fileId == fileId && !prepared.state.empty() &&
-                         prepared.state == base::fileState(prepared.path.toStdString());
-  return isCurrent ? prepared.list : ShaList();
+  const Prepared* const prepared = self->find(fileId);
+  const bool isCurrent = prepared && !prepared->state.empty() &&
+                         prepared->state == base::fileState(prepared->path.toStdString());
+  return isCurrent ? prepared->list : ShaList();
+}
+
+ZVUploadUtil::Prepared* ZVUploadUtil::find(const QString& fileId) {
+  const auto found = std::ranges::find(prepared_, fileId, &Prepared::fileId);
+  return found == prepared_.end() ? nullptr : &*found;
 }

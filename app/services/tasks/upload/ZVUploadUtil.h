@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 #include <QList>
+#include <deque>
 #include <mutex>
 
 #include "platform/foundation/queues/Queue.h"
@@ -19,7 +20,12 @@ class ZVUploadUtil {
   /// The id is ZVUploadTaskInfo::fileId(). The block is called on caclQueue().
   static void asynCaclueteSHA(const QString& fileId, std::function<void(const ShaList&)> block);
 
-  /// Hashes the source that is next, so that its upload need not wait for it. Keeps one result.
+  /// So many files are hashed, and the service is asked about them, before their turn. It answers
+  /// only once the one that arrives is on its disk: with a single one, the line would wait for
+  /// that.
+  static constexpr size_t kMostPrepared = 2;
+  /// Hashes a source that is soon next, so that its upload need not wait for it. Keeps the latest
+  /// results.
   static void prepareSHA(const QString& fileId, const QString& path);
   /// What has been prepared for the source; empty when there is nothing, or the file has changed.
   static ShaList preparedSHA(const QString& fileId);
@@ -32,7 +38,10 @@ class ZVUploadUtil {
     ShaList list;
   };
 
+  /// Null when there is none. With the lock.
+  Prepared* find(const QString& fileId);
+
   std::mutex mutex_;
-  Prepared prepared_;
+  std::deque<Prepared> prepared_;
   const platform::Queue caclQueue_{"com.marvane.upload-Util-Caclute"};
 };

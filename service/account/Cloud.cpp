@@ -157,7 +157,7 @@ class Cloud::Model {
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
     if (reserve_) reserve_->adapt();
-    // The disk has refused it before. Whoever asks again finds the change made.
+    // What a failed sync has left counts as made from here on, so it has to last first.
     if (log_.hasUnsynced()) log_.sync();
     const int changes = records_.database.handle().getTotalChanges();
     bool isChanged = false;

@@ -5,6 +5,19 @@
 #include "sdk/transfer/facade/RESTfulxpImpl.h"
 #include "sdk/transfer/upload/xpRESTfulSDK.h"
 
+namespace {
+
+void setHosts() {
+  const auto settings = platform::deployment();
+  if (!settings->has("upload.host")) return;
+  const auto host = [&](const std::string& name) {
+    return settings->text(name + ".host") + ":" + std::to_string(settings->number(name + ".port"));
+  };
+  xpRESTfulSDK::setHosts(host("upload"), host("statistics"));
+}
+
+}  // namespace
+
 void ZVUploadTask::start() const {
   xpRESTfulSDK::startTask(taskID.toStdString());
 }
@@ -23,12 +36,6 @@ void RESTfulSDK::registContext(const QString& localPath, const QString& osType,
   xpRESTfulSDK::init({localPath.toStdString(), osType.toStdString(), osVersion.toStdString(),
                       appVersion.toStdString(), puv.toStdString()},
                      std::make_shared<RESTfulxpImpl>(context));
-  const auto settings = platform::deployment();
-  if (!settings->has("upload.host")) return;
-  const auto host = [&](const std::string& name) {
-    return settings->text(name + ".host") + ":" + std::to_string(settings->number(name + ".port"));
-  };
-  xpRESTfulSDK::setHosts(host("upload"), host("statistics"));
 }
 
 QList<QByteArray> RESTfulSDK::calcSHA(const QString& fileID, int64_t fileType) const {
@@ -52,6 +59,7 @@ std::shared_ptr<ZVUploadTask> RESTfulSDK::createUploadTask(
                       .newVlt = newVlt};
   for (const QByteArray& digest : sha) order.sha.push_back(digest.toHex().toStdString());
 
+  setHosts();  // the cloud may have come back on another port
   auto task = std::make_shared<ZVUploadTask>();
   task->delegate = delegate;
   task->taskID = QString::fromStdString(xpRESTfulSDK::createXpUploadTask(order));

@@ -57,7 +57,7 @@ class RESTfulSDK {
  public:
   static const std::shared_ptr<RESTfulSDK>& sharedInstance();
 
-  /// Once at start. Hosts and ports come from the settings of the deployment.
+  /// Once at start.
   void registContext(const QString& localPath, const QString& osType, const QString& osVersion,
                      const QString& appVersion, const QString& puv,
                      const std::weak_ptr<RESTfulSDKDelegate>& context);
@@ -66,7 +66,8 @@ class RESTfulSDK {
   /// cannot be read. Runs here and now.
   QList<QByteArray> calcSHA(const QString& fileID, int64_t fileType) const;
 
-  /// The check key is hexadecimal text. The caller starts the task.
+  /// The check key is hexadecimal text. The caller starts the task. Hosts and ports come from the
+  /// settings of the deployment.
   std::shared_ptr<ZVUploadTask> createUploadTask(
       uint64_t uin, const QString& fileID, int64_t fileType, const QString& checkKey,
       const QList<QByteArray>& sha, const QString& serverName, const QString& serverIP,

@@ -65,8 +65,13 @@ struct Owner final : ZVUploadTaskDelegate {
 TEST(Phone, DISABLED_Uploads) {
   const auto& sdk = RESTfulSDK::sharedInstance();
   const auto disk = std::make_shared<Disk>();
-  platform::setDeployment(base::Deployment::load().value());
+  base::Deployment settings = base::Deployment::load().value();
+  const int64_t port = settings.number("upload.port");
+  settings.setNumber("upload.port", 1);
+  platform::setDeployment(settings);
   sdk->registContext(platform::cachesFolder(), "phone", "10.3", "5.1", "puv", disk);
+  settings.setNumber("upload.port", port);  // its cloud has come back on another one
+  platform::setDeployment(settings);
   const QString film = setting("JOURNEY_FILM");
   const auto owner = std::make_shared<Owner>();
   const auto task = sdk->createUploadTask(7, film, 0, "01", sdk->calcSHA(film, 0), "upload",

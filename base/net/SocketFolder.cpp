@@ -31,16 +31,8 @@ bool isLoopback(const sockaddr& address) {
          (IN6_IS_ADDR_V4MAPPED(&to) && to.s6_addr[12] == IN_LOOPBACKNET);
 }
 
-std::filesystem::path privateFolder(const std::filesystem::path& path) {
-  std::filesystem::create_directories(path);
-  std::filesystem::permissions(path, std::filesystem::perms::owner_all);
-  return path;
-}
-
-/// What a server that was killed has left there is removed.
 int listenAt(const sockaddr_un& address) {
   const int descriptor = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  ::unlink(address.sun_path);
   const auto* const raw = reinterpret_cast<const sockaddr*>(&address);
   if (::bind(descriptor, raw, sizeof address) == 0 && ::listen(descriptor, SOMAXCONN) == 0) {
     return descriptor;
@@ -90,7 +82,7 @@ std::optional<SocketFolder::Opened> SocketFolder::openInsteadOf(const sockaddr& 
 }
 
 PrivateSocket::PrivateSocket(const std::filesystem::path& folder, uint16_t port)
-    : folder_(privateFolder(folder)), address_(folder_.at(port)), descriptor_(listenAt(address_)) {}
+    : folder_(folder), address_(folder_.at(port)), descriptor_(listenAt(address_)) {}
 
 PrivateSocket::~PrivateSocket() {
   ::unlink(address_.sun_path);

@@ -41,7 +41,7 @@ class SocketFolder {
 /// The server's side of it: one socket in such a folder. Gone with this object.
 class PrivateSocket {
  public:
-  /// Makes the folder when it is missing. Throws std::system_error.
+  /// Throws std::system_error, also where a server that was killed has left its socket.
   PrivateSocket(const std::filesystem::path& folder, uint16_t port);
   ~PrivateSocket();
   PrivateSocket(const PrivateSocket&) = delete;

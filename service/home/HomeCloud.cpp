@@ -5,6 +5,7 @@
 #include <system_error>
 
 #include "base/Files.h"
+#include "base/Log.h"
 #include "base/RandomSource.h"
 #include "service/account/KeptDatabase.h"
 #include "service/content/ContentStore.h"
@@ -82,6 +83,16 @@ std::filesystem::path privateFolder(const std::filesystem::path& folder) {
   return folder;
 }
 
+/// Without the sockets that a killed cloud has left. The folder itself stays: phones that run have
+/// it open.
+std::filesystem::path emptySockets(const std::filesystem::path& folder) {
+  auto sockets = privateFolder(std::filesystem::absolute(folder) / "sockets");
+  for (const auto& each : std::filesystem::directory_iterator(sockets)) {
+    std::filesystem::remove(each);
+  }
+  return sockets;
+}
+
 }  // namespace
 
 std::filesystem::path HomeCloud::deploymentPath(const std::filesystem::path& folder) {
@@ -97,8 +108,6 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   const uint16_t port = held->port();
   CloudServers::describe(deployment_, kAddress, port,
                          "http://" + std::string(kAddress) + ":" + std::to_string(port));
-  const std::filesystem::path sockets = std::filesystem::absolute(folder) / "sockets";
-  deployment_.setText("home.sockets", sockets);
   PatchShelf::describeKey(deployment_, PatchShelf(folder_).key());
   const LoginKeys loginKeys = LoginKeys::loadOrMake(CloudServers::loginFolder(folder));
   loginKeys.describe(deployment_, kAddress, port);
@@ -110,7 +119,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
         const Web& web = servers_->web();
         return web.serves(head.path()) ? web.expects(head) : content().expects(head, body);
       });
-  port_->listenIn(sockets);
+  listenForPhones();
   const auto page = [this](const base::HttpRequest& request) {
     const Web& web = servers_->web();
     return web.serves(request.path()) ? std::optional(web.answer(request)) : std::nullopt;
@@ -121,6 +130,18 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
 
 HomeCloud::~HomeCloud() {
   content().stopReading();  // else the rest waits for it
+}
+
+void HomeCloud::listenForPhones() {
+  deployment_.setText("home.sockets", "");
+  try {
+    const std::filesystem::path sockets = emptySockets(folder_);
+    port_->listenIn(sockets);
+    deployment_.setText("home.sockets", sockets);
+  } catch (const std::system_error& error) {
+    // USB sticks and some network drives know no sockets.
+    base::logWarning("home", std::string("phones come to the ports: ") + error.what());
+  }
 }
 
 void HomeCloud::remember(const std::string& name, const std::string& value) {

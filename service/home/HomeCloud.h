@@ -35,6 +35,7 @@ class HomeCloud {
   const std::filesystem::path& folder() const { return folder_; }
 
  private:
+  void listenForPhones();
   void save() const;
   std::optional<base::HttpResponse> answerHttp(const base::HttpRequest& request,
                                                base::Connection& connection);

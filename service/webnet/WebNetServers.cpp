@@ -67,9 +67,10 @@ WebNetServers::WebNetServers(const std::filesystem::path& folder, base::Deployme
     return answer(request);
   };
   http_ = listen<base::HttpServer>(handler, deployment, "webnet.http.port");
-  const std::string sockets = deployment.text("home.sockets");
-  proxy_->listenIn(sockets);
-  http_->listenIn(sockets);
+  if (const std::string sockets = deployment.text("home.sockets"); !sockets.empty()) {
+    proxy_->listenIn(sockets);
+    http_->listenIn(sockets);
+  }
   envelopes_ = std::make_unique<EnvelopeServer>(
       envelopeKey, EnvelopeServer::Offer{{endpoint(http_->port())}, {endpoint(proxy_->port())}});
 

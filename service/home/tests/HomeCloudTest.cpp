@@ -203,8 +203,20 @@ TEST(HomeCloud, WhoeverTakesItsPortHearsNothingFromPhones) {
   EXPECT_EQ(visitors, 0);
 
   other.reset();
+  const auto left = folder / "sockets" / "4711";
+  ASSERT_TRUE(base::replaceFile(left, ""));  // as by a cloud that was killed
   home.emplace(folder.path());
+  EXPECT_FALSE(std::filesystem::exists(left));
   for (const auto* const way : ways) EXPECT_TRUE(getsThrough(way, port)) << way;
+  platform::setDeployment({});
+}
+
+TEST(HomeCloud, PhonesComeToItsPortsWhereItsDiskKnowsNoSockets) {
+  const base::testing::TempFolder folder;
+  ASSERT_TRUE(base::replaceFile(folder / "sockets", ""));  // none can be made in it
+  const HomeCloud home(folder.path());
+  platform::setDeployment(home.deployment());
+  EXPECT_TRUE(getsThrough("request", home.port()));
   platform::setDeployment({});
 }
 

@@ -18,7 +18,6 @@ class WebNetServersTest : public ::testing::Test {
  protected:
   WebNetServersTest() {
     deployment.setText("web.domain", "cloud.test");
-    deployment.setText("home.sockets", folder.path() / "sockets");
     start();
   }
 

@@ -8,7 +8,7 @@ Reader::Reader(const std::filesystem::path& path, const std::atomic<uint64_t>& r
 }
 
 void Reader::read(const std::function<void(Records&, uint64_t revision)>& work) {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(turns_);
   if (held_) return work(records_, heldRevision_);
   // Before the snapshot: clients drop what claims to show too much.
   const uint64_t revision = lastRevision_;
@@ -17,19 +17,19 @@ void Reader::read(const std::function<void(Records&, uint64_t revision)>& work) 
 }
 
 void Reader::hold() {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(turns_);
   if (held_) return;
   heldRevision_ = lastRevision_;
   held_.emplace(records_.database);
 }
 
 void Reader::release() {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(turns_);
   held_.reset();
 }
 
 void Reader::pause(const std::function<void()>& work) {
-  const std::lock_guard lock(mutex_);
+  const std::lock_guard lock(turns_);
   work();
 }
 

@@ -30,7 +30,21 @@ class Reader {
   void pause(const std::function<void()>& work);
 
  private:
-  std::mutex mutex_;
+  /// Whoever waits has the next turn. A mutex alone may go to the same busy thread for ever.
+  class Turns {
+   public:
+    void lock() {
+      const std::lock_guard next(next_);
+      mutex_.lock();
+    }
+    void unlock() { mutex_.unlock(); }
+
+   private:
+    std::mutex next_;
+    std::mutex mutex_;
+  };
+
+  Turns turns_;
   Records records_;
   const std::atomic<uint64_t>& lastRevision_;
   std::optional<base::Database::Snapshot> held_;

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <QCoreApplication>
+#include <QTcpSocket>
 
 #include "app/common/files/ZVFileManager.h"
 #include "app/services/account/ZVUserManager.h"
@@ -141,7 +142,12 @@ class PlainTool {
              "--user", "ada", "--pass", "ada", "--log-level", "ERROR", nullptr);
       std::abort();
     }
-    base::wait([&] { return base::Connection::open("127.0.0.1", port) != nullptr; });
+    // Not by a base::Connection: from a phone, those reach nothing on loopback but its cloud.
+    base::wait([&] {
+      QTcpSocket probe;
+      probe.connectToHost("127.0.0.1", port);
+      return probe.waitForConnected();
+    });
     remote_ = "\":sftp,host=127.0.0.1,port=" + std::to_string(port) +
               ",user=ada,pass=$(rclone obscure ada):";
   }

@@ -439,6 +439,17 @@ TEST_F(NextUpload, StaysWhereItIsWhenTheUserPausesIt) {
   EXPECT_EQ(listing().size(), 3);
 }
 
+/// The service adds a known content as soon as it is asked, and the user may still change their
+/// mind.
+TEST_F(NextUpload, IsNotAskedAboutWhileALargeOneIsBeforeIt) {
+  world.addFile("known", "known");
+  askAbout(content(2, 1 << 20), [&] { uploadFile(localFile("third", "known"), "third"); });
+  runUntil([&] { return questions() == 3; });
+  EXPECT_EQ(finished<ZVUploadManager>().size(), 2);
+  settle();
+  EXPECT_EQ(arrived().value("third"), sha("known"));
+}
+
 TEST_F(NextUpload, ArrivesAsItIsWhenItsTurnComes) {
   askAbout("before");
   localFile("second", "edited");

@@ -328,10 +328,11 @@ std::shared_ptr<UploadRun> ZVUploadManager::makeRun(const ZVUploadTaskInfoPtr& t
 }
 
 void ZVUploadManager::askAhead() {
-  if (current_->task()->file()->size() > kMostSentMeanwhile) return;
+  ZVUploadTaskInfoPtr before = current_->task();
   for (const ZVTaskInfoPtr& next : firstAvaibleTasks(ZVUploadUtil::kMostPrepared)) {
     const ZVUploadTaskInfoPtr task = asUpload(next);
-    if (task->uploadChannel() != ZVUploadChannel::directory ||
+    if (std::exchange(before, task)->fileSize() > kMostSentMeanwhile ||
+        task->uploadChannel() != ZVUploadChannel::directory ||
         task->compressStatus() != ZVCompressStatus::none) {
       return;
     }

@@ -32,7 +32,7 @@ constexpr int64_t kTotalSpace = 2LL << 40;
 /// What a command sees that only reads: the whole model, and whose part of it is asked for. All
 /// that it reads is of one moment.
 struct View {
-  base::Database& database;  // it refuses whatever would change it
+  base::Database& database;  // only to read
   const Tree& tree;
   const PictureSearch& pictures;
   const RecentFeed& feed;

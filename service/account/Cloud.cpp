@@ -180,8 +180,7 @@ class Cloud::Model {
     }
     if (mustLast) log_.sync();
     show();
-    // One long search after the other would keep the log from ever beginning anew.
-    if (mustLast && log_.isLong()) searches_.pause([this] { log_.shorten(); });
+    if (mustLast && log_.isLong()) shortenLog();
     freeReleased();
     const std::set<uint64_t> members = records_.albums.takeChanged();
     if (members.empty() || !albumNews_) return;
@@ -264,6 +263,13 @@ class Cloud::Model {
     lists_.release();  // first: who has heard of the new revision may ask at once
     revision_ = accountOf(records_, kNobody, firstRevision_).revision();
     isSyncing_ = false;
+  }
+
+  /// Waits for nobody who searches, but when one search after the other has kept the log from
+  /// beginning anew.
+  void shortenLog() {
+    const auto shorten = [this] { log_.shorten(); };
+    log_.isVeryLong() ? searches_.pause(shorten) : shorten();
   }
 
   /// Thousands of contents go little by little, so that nobody has to wait for them.

@@ -51,6 +51,10 @@ bool CommitLog::isLong() const {
   return pages_ >= kMostPages;
 }
 
+bool CommitLog::isVeryLong() const {
+  return pages_ >= 8 * kMostPages;
+}
+
 void CommitLog::sync() {
   sqlite3_file* const log = durable_ == base::Durable::machine ? file() : nullptr;
   if (log) {

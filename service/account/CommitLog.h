@@ -23,6 +23,8 @@ class CommitLog {
   bool hasUnsynced() const { return hasUnsynced_; }
   /// Only what is synced may leave the log, which would grow without end.
   bool isLong() const;
+  /// Whoever reads an earlier state has kept it from beginning anew.
+  bool isVeryLong() const;
   /// Until everything that has been committed lasts. Throws when the disk refuses it.
   void sync();
   /// Moves what it holds to the database, as far as nobody reads an earlier state. Call it when all

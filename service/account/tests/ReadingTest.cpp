@@ -101,29 +101,29 @@ TEST(Reading, WaitsForNobodyWhoNamesVeryMuch) {
   EXPECT_TRUE(hasEnded.wait(20s));
 }
 
-TEST(Reading, LetsTheLogBeginAnewAlsoWhileOthersAlwaysSearch) {
+TEST(Reading, LetsTheLogBeginAnewAlsoWhileOthersAlwaysReadMuch) {
   const base::testing::TempFolder folder;
   Cloud cloud(folder.path());
   CloudCaller ada(cloud, 1);
-  const std::string root = ada.root();
-  for (int i = 0; i < 1000; ++i) ada.addFile(root, std::to_string(i) + ".jpg", std::to_string(i));
+  zelvar::DiskFileBatchQueryMsgReq request;
+  const std::string photo = ada.addFile(ada.root(), "beach.jpg", "beach");
+  for (int count = 0; count < 5000; ++count) request.add_files()->set_file_id(photo);
+
   const base::Signal mayEnd;
-  std::atomic<int> searching = 4;
-  for (int each = searching; each > 0; --each) {
-    base::globalExecutor()->post([&, phone = CloudCaller(cloud, 1), each]() mutable {
-      zelvar::SearchMsgReq search;
-      for (int i = 0; !mayEnd.raised(); ++i) {
-        search.set_text(std::to_string(each) + " " + std::to_string(i));
-        phone.ask<zelvar::SearchMsgRsp>(243430, search);
-      }
-      --searching;
+  std::atomic<int> reading = 4;
+  for (int each = reading; each > 0; --each) {
+    base::globalExecutor()->post([&, phone = CloudCaller(cloud, 1)]() mutable {
+      while (!mayEnd.raised()) phone.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request);
+      --reading;
       base::wakeWaiters();
     });
   }
-  for (int i = 0; i < 1000; ++i) ada.makeFolder(root, std::to_string(i));
+  zelvar::NoteAddMsgReq note;
+  note.mutable_html_text()->set_html_content(std::string(100'000, 'x'));
+  for (int count = 0; count < 1000; ++count) ada.ask<zelvar::NoteAddMsgRsp>(14001, note);
   mayEnd.raise();
-  base::wait([&] { return searching == 0; });
-  EXPECT_LT(std::filesystem::file_size(Cloud::databasePath(folder.path()) += "-wal"), 8'000'000u);
+  base::wait([&] { return reading == 0; });
+  EXPECT_LT(std::filesystem::file_size(Cloud::databasePath(folder.path()) += "-wal"), 40'000'000u);
 }
 
 }  // namespace

@@ -30,20 +30,24 @@ class Reader {
   void pause(const std::function<void()>& work);
 
  private:
-  /// Whoever waits has the next turn. A mutex alone may go to the same busy thread for ever.
+  /// Whoever has waited longest is next. A mutex may go to the same busy thread for ever.
   class Turns {
    public:
     void lock() {
-      const std::lock_guard next(next_);
-      mutex_.lock();
+      const uint32_t mine = tickets_++;
+      for (uint32_t now = turn_; now != mine; now = turn_) turn_.wait(now);
     }
-    void unlock() { mutex_.unlock(); }
+    void unlock() {
+      ++turn_;
+      turn_.notify_all();
+    }
 
    private:
-    std::mutex next_;
-    std::mutex mutex_;
+    std::atomic<uint32_t> tickets_ = 0;
+    std::atomic<uint32_t> turn_ = 0;
   };
 
+  Turns readers_;  // only one of them waits for the connection: those who write come next
   Turns turns_;
   Records records_;
   const std::atomic<uint64_t>& lastRevision_;

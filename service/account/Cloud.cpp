@@ -265,11 +265,10 @@ class Cloud::Model {
     isSyncing_ = false;
   }
 
-  /// Waits for nobody who searches, but when one search after the other has kept the log from
-  /// beginning anew.
+  /// Waits for a search only when one after the other has kept the log from beginning anew.
   void shortenLog() {
     const auto shorten = [this] { log_.shorten(); };
-    log_.isVeryLong() ? searches_.pause(shorten) : shorten();
+    log_.isVeryLong() ? searches_.pause(shorten) : searches_.tryPause(shorten);
   }
 
   /// Thousands of contents go little by little, so that nobody has to wait for them.

@@ -27,8 +27,9 @@ class CommitLog {
   bool isVeryLong() const;
   /// Until everything that has been committed lasts. Throws when the disk refuses it.
   void sync();
-  /// Moves what it holds to the database, as far as nobody reads an earlier state. Call it when all
-  /// is synced.
+  /// Moves what it holds to the database. Call it when all is synced and nobody reads an earlier
+  /// state: SQLite would move a part, and never again, though the database is synced only with the
+  /// last part, and a failed sync loses them all.
   void shorten();
 
  private:

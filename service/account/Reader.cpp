@@ -34,4 +34,9 @@ void Reader::pause(const std::function<void()>& work) {
   work();
 }
 
+void Reader::tryPause(const std::function<void()>& work) {
+  const std::unique_lock lock(turns_, std::try_to_lock);
+  if (lock) work();
+}
+
 }  // namespace service

@@ -28,6 +28,8 @@ class Reader {
 
   /// Runs the work while nobody reads.
   void pause(const std::function<void()>& work);
+  /// The same, but not at all when somebody reads now.
+  void tryPause(const std::function<void()>& work);
 
  private:
   /// Whoever has waited longest is next. A mutex may go to the same busy thread for ever.
@@ -36,6 +38,10 @@ class Reader {
     void lock() {
       const uint32_t mine = tickets_++;
       for (uint32_t now = turn_; now != mine; now = turn_) turn_.wait(now);
+    }
+    bool try_lock() {
+      uint32_t free = turn_;
+      return tickets_.compare_exchange_strong(free, free + 1);
     }
     void unlock() {
       ++turn_;

@@ -96,6 +96,9 @@ TEST(Reading, WaitsForNobodyWhoNamesVeryMuch) {
   });
   ASSERT_TRUE(isAsking.wait(20s));
   EXPECT_FALSE(bob.root().empty());
+  zelvar::NoteAddMsgReq note;
+  note.mutable_html_text()->set_html_content(std::string(100'000, 'x'));
+  for (int count = 0; count < 100; ++count) bob.ask<zelvar::NoteAddMsgRsp>(14001, note);
   EXPECT_FALSE(hasEnded.raised());
   mayEnd.raise();
   EXPECT_TRUE(hasEnded.wait(20s));

@@ -35,6 +35,7 @@ struct Disk {
   };
   std::mt19937 random;
   int failing = 0;
+  std::string failingName;  // or all
   bool ignoresAll = false;
   std::map<Id, File> files;
   std::map<Id, std::map<std::string, Id>> folders;  // as synced
@@ -111,7 +112,8 @@ int sync(int descriptor) {
   if (!id) return 0;
   Disk::File& file = disk->files[*id];
   const std::set<size_t> pages = std::exchange(file.unsynced, {});
-  if (disk->failing > 0) {
+  const std::string& name = disk->failingName;
+  if (disk->failing > 0 && (name.empty() || fs::read_symlink(open).filename() == name)) {
     --disk->failing;
     errno = EIO;
     return -1;
@@ -170,9 +172,10 @@ LossyDisk::~LossyDisk() {
   disk.reset();
 }
 
-void LossyDisk::failSyncs(int count) {
+void LossyDisk::failSyncs(int count, const std::string& name) {
   const std::lock_guard lock(mutex);
   disk->failing = count;
+  disk->failingName = name;
 }
 
 void LossyDisk::kill(const std::function<void()>& close) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <string>
 
 namespace service {
 
@@ -15,9 +16,10 @@ class LossyDisk {
   LossyDisk(const LossyDisk&) = delete;
   LossyDisk& operator=(const LossyDisk&) = delete;
 
-  /// The next syncs of files fail. As with the real system, what they should have written is lost
-  /// and yet counts as written: another sync succeeds and does not bring it to the disk.
-  void failSyncs(int count);
+  /// The next syncs of files fail, or only of those with this name. As with the real system, what
+  /// they should have written is lost and yet counts as written: another sync succeeds and does not
+  /// bring it to the disk.
+  void failSyncs(int count, const std::string& name = {});
   /// Ends objects as a kill would: whatever they do to their files as they close is dropped.
   static void kill(const std::function<void()>& close);
   /// Copies what is left of the folder. The copy lies on the disk.

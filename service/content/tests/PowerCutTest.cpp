@@ -6,9 +6,13 @@
 #include <set>
 
 #include "base/Digest.h"
+#include "base/Executor.h"
+#include "base/Wait.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/content/testing/LossyDisk.h"
@@ -165,6 +169,62 @@ TEST(PowerCut, TakesNothingThatAClientWasToldToBeInTheCloud) {
       storm.check();
     }
   });
+}
+
+TEST(PowerCut, TakesNoNoteThatWasWrittenBesideASearch) {
+  using namespace std::chrono_literals;
+  const base::testing::QuietLog quiet;
+  const base::testing::TempFolder folder;
+  const base::testing::TempFolder left;
+  LossyDisk disk(1);
+  std::vector<std::string> notes;
+  const auto textOf = [](size_t number) {
+    return std::string(100'000, static_cast<char>('a' + number % 26));
+  };
+  {
+    Cloud cloud(folder.path(), {}, base::Durable::machine);
+    CloudCaller ada(cloud, 7);
+    const auto write = [&](int count) {
+      zelvar::NoteAddMsgReq note;
+      for (; count > 0; --count) {
+        note.mutable_html_text()->set_html_content(textOf(notes.size()));
+        notes.push_back(ada.ask<zelvar::NoteAddMsgRsp>(14001, note).note_id());
+        EXPECT_EQ(ada.code(), 0);
+      }
+    };
+    zelvar::DiskFileBatchQueryMsgReq search;
+    const std::string photo = ada.addFile(ada.root(), "beach.jpg", "beach");
+    for (int count = 0; count < 5000; ++count) search.add_files()->set_file_id(photo);
+    const base::Signal isSearching;
+    const base::Signal mayEnd;
+    const base::Signal hasEnded;
+    cloud.setStore({.has = [&](const std::string&, int64_t) {
+      isSearching.raise();
+      return mayEnd.wait(20s);
+    }});
+
+    write(35);
+    base::globalExecutor()->post([&, phone = CloudCaller(cloud, 7)]() mutable {
+      phone.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, search);
+      hasEnded.raise();
+    });
+    ASSERT_TRUE(isSearching.wait(20s));
+    write(30);
+    mayEnd.raise();
+    ASSERT_TRUE(hasEnded.wait(20s));
+    disk.failSyncs(1, "accounts.db");
+    write(5);
+    disk.cutPower(folder.path(), left.path());
+  }
+
+  Cloud after(left.path());
+  CloudCaller ada(after, 7);
+  zelvar::NoteDetailMsgReq request;
+  for (size_t number = 0; number < notes.size(); ++number) {
+    request.set_note_id(notes[number]);
+    const auto note = ada.ask<zelvar::NoteDetailMsgRsp>(14005, request);
+    EXPECT_TRUE(note.note().html_text().html_content() == textOf(number)) << number;
+  }
 }
 
 }  // namespace

@@ -65,7 +65,8 @@ void Database::transaction(const std::function<void()>& work) {
 
 Database::Snapshot::Snapshot(Database& database)
     : database_(database), transaction_(*database.database_) {
-  // SQLite takes the snapshot with the first row.
+  // SQLite takes the snapshot with the first row, and keeps it until this statement is reset: also
+  // when a read fails, which ends the transaction.
   database_.statement("SELECT count(*) FROM sqlite_schema WHERE rowid = 1").executeStep();
   database_.inTransaction_ = true;
 }

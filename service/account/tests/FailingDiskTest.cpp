@@ -19,7 +19,7 @@ namespace {
 
 bool isFailing = false;
 bool isFull = false;
-bool isUnreadable = false;
+int readError = 0;
 /// What a power cut leaves: each file as it was at its last sync.
 std::filesystem::path survivors;
 /// Runs before a sync has succeeded.
@@ -52,8 +52,8 @@ extern "C" [[gnu::visibility("default")]] ssize_t pwrite64(int descriptor, const
 }
 extern "C" [[gnu::visibility("default")]] ssize_t pread64(int descriptor, void* bytes, size_t size,
                                                           off64_t offset) {
-  if (isUnreadable) {
-    errno = EIO;
+  if (readError != 0) {
+    errno = readError;
     return -1;
   }
   return ::syscall(SYS_pread64, descriptor, bytes, size, offset);
@@ -108,6 +108,29 @@ TEST(FailingDisk, NobodySeesWhatAPowerCutCanStillUndo) {
   EXPECT_EQ(folders(), 3);
 }
 
+TEST(FailingDisk, NobodySeesThatAfterAReadThatFailedEither) {
+  const base::testing::QuietLog quiet;
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path(), {}, base::Durable::machine);
+  CloudCaller ada(cloud, 1);
+  CloudCaller phone(cloud, 1);
+  zelvar::DiskDirFileInfoListMsgReq list;
+  list.set_dirkey(ada.root());
+  list.set_load_type(1);
+  const auto folders = [&] {
+    return phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).dirs_size();
+  };
+  isFailing = true;
+  ada.makeFolder(list.dirkey(), "new");
+  isFailing = false;
+  readError = ESTALE;  // SQLite then ends the transaction
+  folders();
+  readError = 0;
+  EXPECT_NE(phone.code(), 0);
+  EXPECT_EQ(folders(), 0);
+  EXPECT_EQ(phone.code(), 0);
+}
+
 TEST(FailingDisk, WhoeverReadsMuchIsAnsweredOnceThatLasts) {
   const base::testing::TempFolder folder;
   Cloud cloud(folder.path(), {}, base::Durable::machine);
@@ -135,9 +158,9 @@ TEST(FailingDisk, OneThatCouldNotBeReadForAMomentIsReadAgain) {
   CloudCaller phone(cloud, 1);
   const std::string root = ada.root();
   const auto readInVain = [&] {
-    isUnreadable = true;
+    readError = EIO;
     phone.root();
-    isUnreadable = false;
+    readError = 0;
     EXPECT_NE(phone.code(), 0);
   };
   ada.makeFolder(root, "first");

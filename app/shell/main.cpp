@@ -6,7 +6,6 @@
 #include <QFileInfo>
 #include <cstdio>
 
-#include "app/common/NotificationNames.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/share/partners/KXSharing.h"
@@ -131,12 +130,15 @@ std::pair<QString, quint16> cloudAddress(const base::Deployment& settings) {
           QString::fromStdString(settings.text("access.ports")).section(',', 0, 0).toUShort()};
 }
 
-/// A cloud whose port was taken meanwhile comes back on another one.
+/// A cloud whose ports were taken meanwhile comes back on others, and one that was put back from a
+/// copy in another folder of the same name.
 void followCloud(const std::filesystem::path& path) {
   const auto settings = base::Deployment::load(path);
-  if (!settings || cloudAddress(*settings) == cloudAddress(*platform::deployment())) return;
+  if (!settings) return;
+  const auto before = cloudAddress(*platform::deployment());
   platform::setDeployment(*settings);
   base::shared<LoginDeployment>()->set(*settings);
+  if (cloudAddress(*settings) == before) return;
   const auto [host, port] = cloudAddress(*settings);
   NewQelSdkHelper::sharedInstance()->setTestIp(host, port, false);
 }
@@ -194,9 +196,7 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   platform::Observer observer;
   observer.observe(platform::kRelaunchRequested,
                    [](const auto&) { QApplication::exit(kRelaunch); });
-  observer.observe("QelConnectionStatus", [path](const platform::Notification& note) {
-    if (note.value("kQelStatus") != kQelConnected) followCloud(path);
-  });
+  observer.observe("QelConnectionStatus", [path](const auto&) { followCloud(path); });
   const int status = QApplication::exec();
   if (status != kRelaunch) NewQelSdkHelper::sharedInstance()->flushLog();
   return status;

@@ -38,6 +38,8 @@ namespace {
 
 constexpr double kTicketRetrySeconds = 20;
 constexpr double kRetrySeconds = 60;
+/// By then, the cloud has a note as a rule.
+constexpr double kArrivalSeconds = 2;
 /// Before the id of a note, the one under which its draft is stored.
 const QString kDraftPrefix = QStringLiteral("draft:");
 /// In the user info: the user has deleted the note before it was known to have arrived.
@@ -187,10 +189,13 @@ void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNote
     drafts.push_back(recordOfDraft(*task));
   }
   saveDBTasks(tasks, drafts);
-  if (!CloudNetworkUtils::isNetworkEnable()) {
-    if (hasUnwritten()) telluser::error("手机空间不足，笔记尚未保存，请联网或清理空间");
-    base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::notes});
-  }
+  const bool hasNetwork = CloudNetworkUtils::isNetworkEnable();
+  if (!hasNetwork) base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::notes});
+  // A network is no promise that the cloud answers.
+  taskQueue().after(hasNetwork ? kArrivalSeconds : 0, ofThisLogin([this] {
+                      if (processList().empty() || !hasUnwritten()) return;
+                      telluser::error("手机空间不足，笔记尚未保存，请联网或清理空间");
+                    }));
   processNextTask();
 }
 

@@ -101,16 +101,23 @@ TEST_F(Notes, ArriveWithTheAddressesOfTheirPictures) {
 }
 
 TEST_F(Notes, ASaveThatCanGoNeitherToDiskNorToTheCloudIsToldAndKept) {
+  const auto saveOnFullDisk = [&](const QString& text) {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    save(text);
+    phone.driver().waitFor("手机空间不足，笔记尚未保存，请联网或清理空间");
+  };
   setNetwork(Network::none);
   world.machine.runFor(1s);
-  {
-    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
-    save("precious");
-    phone.driver().waitFor("手机空间不足，笔记尚未保存，请联网或清理空间");
-  }
+  saveOnFullDisk("precious");
   setNetwork(Network::wifi);
   settle();
   EXPECT_EQ(cloudText(), "precious");
+
+  world.home.kill();
+  saveOnFullDisk("vital");
+  world.home.start();
+  settle();
+  EXPECT_EQ(cloudText(), "vital");
 }
 
 TEST_F(Notes, TheLastTextArrivesWhateverBecameOfTheOneBefore) {

@@ -12,8 +12,10 @@
 #include "app/shared/views/bars/ZVUploadToolBar.h"
 #include "app/shared/views/drawing/ViewAnimation.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "base/Process.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 
 using Picker = ZVImagePickerViewController;
 
@@ -101,10 +103,13 @@ void Picker::restoreLastDestination() {
   const auto dir = std::make_shared<ZelvarDir>();
   dir->setDirkey(last["dirkey"].toByteArray());
   dir->setName(last["name"].toString());
-  findPath(dir, [this, dir, before = options_.selectedDir](const QString& path) {
-    // The path of a folder that the cache no longer knows is the root's.
-    const bool isKnown = path.endsWith('/' + dir->name());
-    if (isKnown && before == options_.selectedDir) setDestination(dir);
+  const auto found = weakly([this, dir, before = options_.selectedDir](bool isThere) {
+    if (isThere && before == options_.selectedDir) setDestination(dir);
+  });
+  platform::Queue::global().async([dir, root, found = platform::onMain(found)] {
+    // The cache keeps what lay in a deleted folder, but no way leads from there to the root.
+    const ZelvarDirList way = base::shared<ZelvarSDK>()->getDirFullParent(dir->dirkey());
+    found(!way.isEmpty() && way.first()->pdirkey() == root->dirkey());
   });
 }
 

@@ -173,6 +173,7 @@ TEST_F(PickerTest, UploadsADayAndAVideoIntoANewFolderAndRemembersIt) {
 TEST_F(PickerTest, TheShownFolderWinsOverTheLastDestinationAndADeletedOneIsForgotten) {
   const std::string trip = world.addFolder("Trip");
   const std::string work = world.addFolder("Work");
+  const std::string plans = world.addFolder("Plans", work);
   open();
   check("a.jpg");
   tap(ui::containing("上传目录"));
@@ -183,8 +184,13 @@ TEST_F(PickerTest, TheShownFolderWinsOverTheLastDestinationAndADeletedOneIsForgo
   showFolder("Work", work);
   open();
   check("b.jpg");
+  EXPECT_TRUE(driver.sees("上传目录: Zelvar/Work"));
+  tap(ui::containing("上传目录"));
+  tap("Work");
+  tap("Plans");
+  tap("确定");
   upload();
-  EXPECT_EQ(cloudListing(world, trip) + " " + cloudListing(world, work), "a.jpg b.jpg");
+  EXPECT_EQ(cloudListing(world, trip) + " " + cloudListing(world, plans), "a.jpg b.jpg");
 
   const ZelvarDirPtr gone = std::exchange(shownDir, nullptr);
   phone.await<platform::Error>([&](auto done) {

@@ -27,8 +27,10 @@ std::string RandomSource::bytes(size_t size) {
 }
 
 std::string RandomSource::uuid() {
-  const uint64_t high = (next() & ~0xF000ULL) | 0x4000;
-  const uint64_t low = (next() & ~(3ULL << 62)) | (2ULL << 62);
+  uint64_t numbers[2] = {};
+  fill(numbers, sizeof numbers);
+  const uint64_t high = (numbers[0] & ~0xF000ULL) | 0x4000;
+  const uint64_t low = (numbers[1] & ~(3ULL << 62)) | (2ULL << 62);
   char text[37];
   std::snprintf(text, sizeof text, "%08llX-%04llX-%04llX-%04llX-%012llX",
                 static_cast<unsigned long long>(high >> 32),

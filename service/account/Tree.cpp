@@ -17,6 +17,8 @@
 namespace service {
 namespace {
 constexpr size_t kLongestExtension = 200;
+/// Of the keys of files that come together. What follows is random enough to be found nowhere else.
+constexpr size_t kAlike = 13;
 
 constexpr const char* kTreeTables = R"(
   CREATE TABLE IF NOT EXISTS tree (
@@ -447,7 +449,11 @@ void Tree::insert(std::vector<Entry>& entries) {
   int64_t change = lastChange(user);
   int64_t size = 0;
   for (Entry& entry : entries) {
-    if (entry.key.empty()) entry.key = newKey(entry.isFolder);
+    if (entry.key.empty()) {
+      entry.key = newKey(entry.isFolder);
+      // Keys that begin alike lie together in the index: most of it is neither read nor written.
+      if (!entry.isFolder) entry.key.replace(0, kAlike, entries.front().key, 0, kAlike);
+    }
     if (!entry.created) entry.created = now;
     if (!entry.modified) entry.modified = entry.created;
     entry.change = ++change;

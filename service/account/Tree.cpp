@@ -441,7 +441,7 @@ void Tree::forgetChanges(uint64_t user) {
 
 // Working.
 
-/// Inserts entries that all lie in one folder.
+/// Inserts a folder, or files that all lie in one.
 void Tree::insert(std::vector<Entry>& entries) {
   if (entries.empty()) return;
   const uint64_t user = entries.front().user;
@@ -704,10 +704,12 @@ std::string Tree::freeName(const Entry& folder, const std::string& name) const {
   }
 }
 
-Entry Tree::gather(const Entry& folder, const std::string& name) {
-  const Entry all = makeFolder(folder, freeName(folder, name));
-  run(database_, "UPDATE entry SET parent = ?1 WHERE parent = ?2 AND bin = 0 AND id <> ?1", all.id,
-      folder.id);
+Entry Tree::gather(const Entry& root, const std::string& name) {
+  const Entry all = makeFolder(root, freeName(root, name));
+  run(database_,
+      "UPDATE entry SET parent = iif(parent = ?2, ?1, parent), bin = ?1 "
+      "WHERE user = ?3 AND bin = 0 AND id NOT IN (?1, ?2)",
+      all.id, root.id, root.user);
   return all;
 }
 
@@ -785,10 +787,13 @@ void Tree::handOver(const Entry& entry, const std::function<uint64_t(const Entry
                                                : copyFor(user, each.parent);
     const std::string media =
         each.isFolder ? std::string() : withoutPlace(mediaOf(each)).SerializeAsString();
-    // Without a number of change: phones take what their user has thrown away for backed up.
+    const int64_t bin = user == keeper ? entry.id : copies.at({user, entry.id}).id;
+    // Without a number of change: phones take what their user has thrown away for backed up. With
+    // OR FAIL SQLite does not copy each page to undo this statement alone.
     run(database_,
-        "UPDATE entry SET user = ?, parent = ?, bin = ?, media = ?, change = 0 WHERE id = ?", user,
-        parent, user == keeper ? entry.id : 0, Blob{media}, each.id);
+        "UPDATE OR FAIL entry SET user = ?, parent = ?, bin = ?, media = ?, change = 0 "
+        "WHERE id = ?",
+        user, parent, bin, Blob{media}, each.id);
     sizes[user] += each.size;
     sizes[entry.user] -= each.size;
   }

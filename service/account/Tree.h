@@ -167,9 +167,9 @@ class Tree {
                 const Copier& copier);
   /// The name, or the name with the first free number behind it.
   std::string freeName(const Entry& folder, const std::string& name) const;
-  /// Puts all that lies in the folder into a new one in it. Lists learn nothing of it: it is for
-  /// what is thrown away at once.
-  Entry gather(const Entry& folder, const std::string& name);
+  /// Puts all that lies in the root, and below, into the bin with a new folder that is still to be
+  /// thrown away. Lists learn nothing of it until then.
+  Entry gather(const Entry& root, const std::string& name);
 
   // The recycle bin. What lies in a folder follows it.
   void throwAway(const Entry& entry);

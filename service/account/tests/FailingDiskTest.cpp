@@ -80,30 +80,33 @@ TEST(FailingDisk, AnUploadIsNotDoneUntilItIsOnTheDisk) {
   EXPECT_TRUE(cloud.finishUpload(key));
 }
 
+int foldersIn(const std::string& folder, CloudCaller& phone) {
+  zelvar::DiskDirFileInfoListMsgReq list;
+  list.set_dirkey(folder);
+  list.set_load_type(1);
+  return phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).dirs_size();
+}
+
 TEST(FailingDisk, NobodySeesWhatAPowerCutCanStillUndo) {
   const base::testing::QuietLog quiet;
   const base::testing::TempFolder folder;
   Cloud cloud(folder.path(), {}, base::Durable::machine);
   CloudCaller ada(cloud, 1);
   CloudCaller phone(cloud, 1);
-  zelvar::DiskDirFileInfoListMsgReq list;
-  list.set_dirkey(ada.root());
-  list.set_load_type(1);
-  const auto folders = [&] {
-    return phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).dirs_size();
-  };
+  const std::string root = ada.root();
+  const auto folders = [&] { return foldersIn(root, phone); };
   int seen = -1;
   whileSyncing = [&] { seen = folders(); };
-  ada.makeFolder(list.dirkey(), "first");
+  ada.makeFolder(root, "first");
   EXPECT_EQ(seen, 0);
   EXPECT_EQ(folders(), 1);
 
   isFailing = true;
-  ada.makeFolder(list.dirkey(), "second");
+  ada.makeFolder(root, "second");
   isFailing = false;
   EXPECT_NE(ada.code(), 0);
   EXPECT_EQ(folders(), 1);
-  ada.makeFolder(list.dirkey(), "third");
+  ada.makeFolder(root, "third");
   EXPECT_EQ(ada.code(), 0);
   EXPECT_EQ(folders(), 3);
 }
@@ -114,14 +117,10 @@ TEST(FailingDisk, NobodySeesThatAfterAReadThatFailedEither) {
   Cloud cloud(folder.path(), {}, base::Durable::machine);
   CloudCaller ada(cloud, 1);
   CloudCaller phone(cloud, 1);
-  zelvar::DiskDirFileInfoListMsgReq list;
-  list.set_dirkey(ada.root());
-  list.set_load_type(1);
-  const auto folders = [&] {
-    return phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).dirs_size();
-  };
+  const std::string root = ada.root();
+  const auto folders = [&] { return foldersIn(root, phone); };
   isFailing = true;
-  ada.makeFolder(list.dirkey(), "new");
+  ada.makeFolder(root, "new");
   isFailing = false;
   readError = ESTALE;  // SQLite then ends the transaction
   folders();

@@ -55,10 +55,17 @@ sockaddr_un SocketFolder::at(uint16_t port) const {
 }
 
 void SocketFolder::use(const std::filesystem::path& path) {
-  auto folder = path.empty() ? nullptr : std::make_shared<const SocketFolder>(path);
   const auto& inUse = shared<InUse>();
   const std::lock_guard lock(inUse->mutex);
-  inUse->folder.swap(folder);
+  // It stays open for those that are about to connect there.
+  if (inUse->folder && inUse->folder->isAt(path)) return;
+  inUse->folder = path.empty() ? nullptr : std::make_shared<const SocketFolder>(path);
+}
+
+bool SocketFolder::isAt(const std::filesystem::path& path) const {
+  std::error_code missing;
+  return folder_ && std::filesystem::equivalent(
+                        "/proc/self/fd/" + std::to_string(folder_->descriptor()), path, missing);
 }
 
 std::optional<sockaddr_un> SocketFolder::insteadOf(const sockaddr& address) {

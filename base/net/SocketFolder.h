@@ -35,6 +35,8 @@ class SocketFolder {
   static std::optional<Opened> openInsteadOf(const sockaddr& address);
 
  private:
+  bool isAt(const std::filesystem::path& path) const;
+
   std::optional<File> folder_;  // without it, everybody is refused
 };
 

@@ -358,8 +358,9 @@ void ZVTaskManager::deleteDBTasks(const ZVTaskInfoList& tasks) {
 }
 
 bool ZVTaskManager::isRefusedByDisk() {
-  if (taskDB_) taskDB_->flush();
-  return hasUnwritten();
+  if (!taskDB_) return false;
+  taskDB_->flush();
+  return !taskDB_->unwrittenTasks().empty();
 }
 
 /// A task that waits for a network causes no further write that its record could go along with.

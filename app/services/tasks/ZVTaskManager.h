@@ -121,7 +121,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   void saveDBTasks(const ZVTaskInfoList& tasks, const ZVTaskInfoList& gone = {});
   /// The disk has refused a record, which lives in memory until there is room.
   bool hasUnwritten() const { return taskDB_ && taskDB_->hasUnwritten(); }
-  /// Tries once more before it says so.
+  /// The same for one of a task that has not ended. Tries once more before it says so.
   bool isRefusedByDisk();
   void taskListChanged();
   void setRunningStatus(bool running);

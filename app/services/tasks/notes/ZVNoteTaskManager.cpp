@@ -193,7 +193,7 @@ void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNote
   if (!hasNetwork) base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::notes});
   // A network is no promise that the cloud answers.
   taskQueue().after(hasNetwork ? kArrivalSeconds : 0, ofThisLogin([this] {
-                      if (processList().empty() || !hasUnwritten()) return;
+                      if (processList().empty() || !isRefusedByDisk()) return;
                       telluser::error("手机空间不足，笔记尚未保存，请联网或清理空间");
                     }));
   processNextTask();

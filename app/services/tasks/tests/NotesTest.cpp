@@ -120,6 +120,26 @@ TEST_F(Notes, ASaveThatCanGoNeitherToDiskNorToTheCloudIsToldAndKept) {
   EXPECT_EQ(cloudText(), "vital");
 }
 
+TEST_F(Notes, NobodyIsWarnedOfANoteThatHasArrived) {
+  QStringList told;
+  phone.run([&] {
+    base::shared<platform::Observer>()->observe(
+        kUserErrorNotification, [&](auto& note) { told << note.value(kUserTextKey).toString(); });
+  });
+  world.refuse("14001", 77);
+  save("refused");  // waits on the disk for another try
+  world.machine.runFor(5s);
+  EXPECT_EQ(told, QStringList("操作失败!"));
+
+  const FullDisk full;
+  wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+  save("arrives");
+  world.machine.runFor(10s);
+  EXPECT_EQ(cloudText(), "arrives");
+  phone.signOut();
+  EXPECT_EQ(told, QStringList("操作失败!"));
+}
+
 TEST_F(Notes, TheLastTextArrivesWhateverBecameOfTheOneBefore) {
   add("one");
   save("two");

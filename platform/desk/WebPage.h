@@ -82,7 +82,7 @@ class WebPage {
   virtual QImage picture() = 0;
   virtual void scrollTo(QPointF offset) = 0;
   enum class Mouse { down, move, up };
-  virtual void mouse(Mouse what, QPointF at, int clicks) = 0;
+  virtual void mouse(Mouse what, QPointF at) = 0;
   virtual void keyEvent(QKeyEvent& event) = 0;
   virtual void inputMethodEvent(QInputMethodEvent& event) = 0;
   virtual QVariant inputMethodQuery(Qt::InputMethodQuery query) = 0;

@@ -47,9 +47,9 @@ class PageScroll final : public ui::ScrollView {
     tapped_();
     send(WebPage::Mouse::up, touch);
   }
-  void touchesCancelled(const ui::Touch& touch) override {
+  void touchesCancelled(const ui::Touch&) override {
     // Let go far away, so that nothing counts as clicked.
-    if (WebPage* page = page_()) page->mouse(WebPage::Mouse::up, {-1000, -1000}, touch.taps);
+    if (WebPage* page = page_()) page->mouse(WebPage::Mouse::up, {-1000, -1000});
   }
 
  protected:
@@ -59,7 +59,7 @@ class PageScroll final : public ui::ScrollView {
 
  private:
   void send(WebPage::Mouse what, const ui::Touch& touch) {
-    if (WebPage* page = page_()) page->mouse(what, touch.in(this) - offset(), touch.taps);
+    if (WebPage* page = page_()) page->mouse(what, touch.in(this) - offset());
   }
 
   std::function<WebPage*()> page_;

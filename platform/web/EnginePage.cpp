@@ -392,18 +392,19 @@ void EnginePage::scrollTo(QPointF offset) {
   });
 }
 
-void EnginePage::mouse(Mouse what, QPointF at, int clicks) {
+/// The engine counts the clicks itself: which are double ones, it tells by their times.
+void EnginePage::mouse(Mouse what, QPointF at) {
   QQuickWidget* surface = this->surface();
   if (!surface) return;
   if (what != Mouse::move) noteInput();
   const QPointF place = at * scale_;
   const bool isDown = what != Mouse::up;
   const auto type = what == Mouse::move ? QEvent::MouseMove
-                    : what == Mouse::up ? QEvent::MouseButtonRelease
-                    : clicks == 2       ? QEvent::MouseButtonDblClick
-                                        : QEvent::MouseButtonPress;
+                    : isDown            ? QEvent::MouseButtonPress
+                                        : QEvent::MouseButtonRelease;
   QMouseEvent event(type, place, place, what == Mouse::move ? Qt::NoButton : Qt::LeftButton,
-                    isDown ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+                    isDown ? Qt::LeftButton : Qt::NoButton, QGuiApplication::keyboardModifiers());
+  event.setTimestamp(static_cast<quint64>(base::clock().monotonicMs()));
   QCoreApplication::sendEvent(surface, &event);
 }
 

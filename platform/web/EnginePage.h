@@ -49,7 +49,7 @@ class EnginePage : public QObject, public desk::WebPage {
   void resize(QSizeF points, double scale) override;
   QImage picture() override;
   void scrollTo(QPointF offset) override;
-  void mouse(Mouse what, QPointF at, int clicks) override;
+  void mouse(Mouse what, QPointF at) override;
   void keyEvent(QKeyEvent& event) override;
   void inputMethodEvent(QInputMethodEvent& event) override;
   QVariant inputMethodQuery(Qt::InputMethodQuery query) override;

@@ -44,7 +44,7 @@ class PlainBrowser final : public desk::WebPage {
   void resize(QSizeF, double) override {}
   QImage picture() override { return {}; }
   void scrollTo(QPointF) override {}
-  void mouse(Mouse, QPointF, int) override {}
+  void mouse(Mouse, QPointF) override {}
   void keyEvent(QKeyEvent& event) override {
     editor_.html += event.text();
     if (isEditor_) events_.said("editor", "callback-input:id=zvrichTextField");

@@ -54,7 +54,7 @@ class WebRecorder final : public WebPage {
   QImage picture() override { return {}; }
   QByteArray clipboardFile(int) override { return clipboard; }
   void scrollTo(QPointF offset) override { note(QString("scroll %1").arg(offset.y())); }
-  void mouse(Mouse what, QPointF at, int) override {
+  void mouse(Mouse what, QPointF at) override {
     if (what == Mouse::up) note(QString("click %1,%2").arg(at.x()).arg(at.y()));
   }
   void keyEvent(QKeyEvent& event) override { note("key " + event.text()); }

@@ -97,6 +97,54 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
   window->setHidden(true);
 }
 
+/// A page that fills the screen.
+class PageTest : public ::testing::Test {
+ protected:
+  PageTest() {
+    view->setFrame(window->bounds());
+    view->setDelegate(delegate.get());
+    window->makeKeyAndVisible();
+  }
+  ~PageTest() override { window->setHidden(true); }
+
+  /// The engine drops clicks until it has drawn the page.
+  bool waitForColor(QPointF at, const QColor& color) {
+    return driver.waitUntil([&] { return host.picture().pixelColor((at * 2).toPoint()) == color; },
+                            60);
+  }
+
+  const ui::ImageHost host;
+  const ui::Driver driver;
+  const std::shared_ptr<Delegate> delegate = std::make_shared<Delegate>();
+  const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
+  const std::shared_ptr<WebView> view = window->add(std::make_shared<WebView>());
+};
+
+/// The next letter replaces what is selected.
+TEST_F(PageTest, ASecondClickSelectsAWordOnlyWhenItIsQuick) {
+  const QPointF word(40, 25);
+  for (const auto& [pause, text] : {std::pair(0.6, "hexllo"), {0.1, "x"}}) {
+    view->loadHtml(
+        "<body contenteditable style='margin:0;background:#0f0;font:40px monospace'>hello");
+    ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
+    driver.wait(0.6);
+    driver.tap(word);
+    driver.wait(pause);
+    driver.tap(word);
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_X, Qt::NoModifier, "x");
+    ui::KeyTarget::current()->keyEvent(key);
+    QString written;
+    driver.waitUntil([&] {
+      view->evaluate("document.body.innerText",
+                     [&](const QVariant& value) { written = value.toString(); });
+      return written.contains('x');
+    });
+    EXPECT_EQ(written.toStdString(), text);
+    view->loadHtml("");
+    ASSERT_TRUE(waitForColor({300, 300}, Qt::white));
+  }
+}
+
 /// Any page can be opened by a link from outside.
 TEST(Browser, AScriptCanNeitherClickForTheUserNorAskInABoxOfTheDesk) {
   const ui::Driver driver;

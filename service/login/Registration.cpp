@@ -91,11 +91,7 @@ bool Registration::createAccount(RegisterAccountCmd& command, const QByteArray& 
   if (!LoginAccounts::takesPassword(length)) return refuse(command, kBadPassword);
 
   const QByteArray password = bySms ? command.mPassWord : command.userPwd.toUtf8();
-  const QByteArray wish = AuthexMd5HashBuffer(command.regAccount.toUtf8() + '\n' + password);
-  // A client that has lost the answer asks for the same again.
-  const bool isRepeated = proof->account != 0 && proof->wish == wish;
-  if (!isRepeated && !addAccount(command, *proof, password)) return true;
-  proof->wish = wish;
+  if (!addAccount(command, *proof, password)) return true;
   command.llUin = proof->account;
   command.freeSigData = AuthexRandStr(kAuthexKeySize);
   if (bySms) command.ddwMUin = proof->account;
@@ -104,16 +100,22 @@ bool Registration::createAccount(RegisterAccountCmd& command, const QByteArray& 
 
 bool Registration::addAccount(RegisterAccountCmd& command, PhoneProof& proof,
                               const QByteArray& password) {
+  // A client that has lost the answer asks again, often with another password.
+  const auto isTaken = [&](const QString& name) {
+    const auto owner = accounts_.findNamed(name);
+    return owner && owner->uin != proof.account;
+  };
   const QString phone = proof.phone();
-  if (accounts_.findNamed(phone)) return !refuse(command, kPhoneTaken);
+  if (isTaken(phone)) return !refuse(command, kPhoneTaken);
 
   // Somebody else's phone number is no name.
   const QString asPhone = LoginAccounts::plainPhone(command.regAccount);
   const QString name = asPhone == phone ? QString() : command.regAccount;
-  if (!name.isEmpty() && (isPhone(asPhone) || accounts_.findNamed(name))) {
+  if (!name.isEmpty() && (isPhone(asPhone) || isTaken(name))) {
     return !refuse(command, kBadName);
   }
-  proof.account = accounts_.add({.name = name,
+  proof.account = accounts_.add({.uin = proof.account,
+                                 .name = name,
                                  .phone = phone,
                                  .nickname = command.userNick,
                                  .hasPassword = command.cSmsVerifyLoginFlag != 1,

@@ -10,8 +10,6 @@ namespace service {
 struct PhoneProof : SmsCode {
   using SmsCode::SmsCode;
   uint32_t account = 0;
-  /// The digest of the name and password that were asked for.
-  QByteArray wish;
 };
 
 /// Makes an account for whoever proves a phone number by an SMS code. One thread at a time.
@@ -29,7 +27,7 @@ class Registration {
   bool sendAgain(RegisterCmd_0x4& command, const QByteArray& request);
   bool checkCode(RegisterCmd_0x5& command, const QByteArray& request);
   bool createAccount(RegisterAccountCmd& command, const QByteArray& request);
-  /// False when it refuses.
+  /// Once for each proof: then it is made anew. False when it refuses.
   bool addAccount(RegisterAccountCmd& command, PhoneProof& proof, const QByteArray& password);
 
   /// Reads a request that is encrypted with the SMS code. Null, with the refusal in the command,

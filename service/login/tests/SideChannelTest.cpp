@@ -97,7 +97,6 @@ TEST_F(SideChannelServiceTest, AProvenPhoneMakesAnAccountThatLogsIn) {
   ASSERT_EQ(made.cReplayCode, 0);
   EXPECT_TRUE(world.home.cloud().hasUser(made.llUin));
   EXPECT_EQ(phone.logIn("password", static_cast<uint32_t>(made.llUin)), "success");
-  EXPECT_EQ(create(token, code, "password").cReplayCode, 16);
 
   RegisterCmd_0x7 name;
   name.queryStr = "Bob@zelvar.test";

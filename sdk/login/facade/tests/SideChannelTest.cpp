@@ -50,16 +50,12 @@ TEST_F(SideChannelTest, ANewAccountLogsInByNumberAndByPhone) {
   EXPECT_EQ(QString::number(host->user.dwUserUin), host->account);
 }
 
-TEST_F(SideChannelTest, AnAccountWhoseAnswerWasLostIsGivenAgain) {
+TEST_F(SideChannelTest, AnAccountWhoseAnswerWasLostIsGivenAgainAlsoWithAnotherPassword) {
   auto& steps = registration();
   proveNewPhone(steps);
-  const auto submit = [&](const QString& password) {
-    return phone.ask([&] { return steps.registerGetAccount(password); });
-  };
   world.server().addFault({LoginFault::damaged});
-  EXPECT_NE(submit(kNewPassword), "account");
-  EXPECT_NE(submit("another-one-2"), "account");
-  ASSERT_EQ(submit(kNewPassword), "account");
+  EXPECT_NE(phone.ask([&] { return steps.registerGetAccount("another-one-2"); }), "account");
+  ASSERT_EQ(phone.ask([&] { return steps.registerGetAccount(kNewPassword); }), "account");
   EXPECT_EQ(phone.logIn(kNewPassword, host->account), "success");
 }
 

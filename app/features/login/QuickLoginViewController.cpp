@@ -87,7 +87,8 @@ void QuickLoginViewController::KXLoginButtonPressed() {
   if (cancelRunningLogin()) return;
   const auto& manager = ZVLoginManager::sharedInstance();
   if (!manager->canKXLogin()) return otherAccountLoginButtonPressed();
-  manager->kxLogin();
+  // The key for the answer has to be stored.
+  if (!manager->kxLogin()) ZVMessageTip::error("手机空间不足，请清理空间后再登录");
 }
 
 void QuickLoginViewController::GabbloLoginButtonPressed() {

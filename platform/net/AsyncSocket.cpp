@@ -6,6 +6,7 @@
 
 #include "base/PhoneErrors.h"
 #include "base/net/StreamTransport.h"
+#include "platform/net/NetworkFacts.h"
 
 namespace platform {
 
@@ -25,6 +26,10 @@ class AsyncSocket::Connection : public std::enable_shared_from_this<Connection> 
   bool isConnected() const { return state_ == State::connected || state_ == State::closedByPeer; }
 
   void open(const QString& host, uint16_t port, double timeout) {
+    if (NetworkFacts::current().status == NetworkFacts::none)
+      return end(base::PhoneErrno::noNetwork);
+    NetworkFacts::whenLost(weak_from_this(),
+                           locked([](Connection& self) { self.end(base::PhoneErrno::noNetwork); }));
     connectTimer_ = startTimer(timeout);
     stream_ = base::StreamTransport::current()->open(
         host.toStdString(), port,

@@ -5,6 +5,7 @@
 #include "base/Simulation.h"
 #include "base/Wait.h"
 #include "base/net/LoopbackServer.h"
+#include "platform/net/NetworkFacts.h"
 #include "sdk/runtime/testing/SimulatedNetwork.h"
 
 namespace platform {
@@ -71,6 +72,21 @@ TEST_F(AsyncSocketTest, FailuresHaveThePhonesNumbers) {
   socket.readDataToLength(1, 0.05, 1);
   EXPECT_TRUE(second->ended.wait(base::Millis(20'000)));
   queue_.sync([&] { EXPECT_EQ(second->heard, "connected, end 60"); });
+}
+
+TEST_F(AsyncSocketTest, EndsWithThePhonesNetwork) {
+  const base::LoopbackServer server([](base::Connection& peer) { peer.readSome(); });
+  const auto connect = [&] {
+    EXPECT_TRUE(socket_.connectToHost(QStringLiteral("127.0.0.1"), server.port(), 10));
+  };
+  connect();
+  EXPECT_TRUE(base::wait([&] { return socket_.isConnected(); }, base::Millis(20'000)));
+  NetworkFacts::set({.status = NetworkFacts::none});
+  EXPECT_EQ(heard(), "connected, end 51");
+  connect();
+  EXPECT_FALSE(socket_.isConnected());
+  EXPECT_EQ(heard(), "connected, end 51, end 51");
+  NetworkFacts::set({});
 }
 
 TEST_F(AsyncSocketTest, ClosesInGoodOrderAndServesAgain) {

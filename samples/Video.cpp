@@ -40,22 +40,32 @@ void paint(AVFrame& frame, double time) {
   }
 }
 
+/// What browsers play, where this machine has the encoder; null when it has none at all.
+AVCodecContext* openEncoder() {
+  for (const AVCodecID kind : {AV_CODEC_ID_H264, AV_CODEC_ID_MPEG4}) {
+    const AVCodec* const codec = avcodec_find_encoder(kind);
+    if (!codec) continue;
+    AVCodecContext* encoder = avcodec_alloc_context3(codec);
+    encoder->width = kWidth;
+    encoder->height = kHeight;
+    encoder->time_base = {1, kRate};
+    encoder->pix_fmt = AV_PIX_FMT_YUV420P;
+    encoder->bit_rate = 900'000;
+    encoder->log_level_offset = AV_LOG_DEBUG;  // else it tells of each video
+    encoder->flags |= AV_CODEC_FLAG_GLOBAL_HEADER | AV_CODEC_FLAG_BITEXACT;
+    if (avcodec_open2(encoder, codec, nullptr) >= 0) return encoder;
+    avcodec_free_context(&encoder);
+  }
+  return nullptr;
+}
+
 /// Everything that one video needs, freed in the right order.
 class VideoWriter {
  public:
   explicit VideoWriter(const std::string& path) {
     avformat_alloc_output_context2(&file_, nullptr, "mp4", path.c_str());
-    const AVCodec* const codec = avcodec_find_encoder(AV_CODEC_ID_MPEG4);
-    if (!file_ || !codec) return;
-    encoder_ = avcodec_alloc_context3(codec);
-    encoder_->width = kWidth;
-    encoder_->height = kHeight;
-    encoder_->time_base = {1, kRate};
-    encoder_->pix_fmt = AV_PIX_FMT_YUV420P;
-    encoder_->bit_rate = 900'000;
-    encoder_->flags |= AV_CODEC_FLAG_GLOBAL_HEADER | AV_CODEC_FLAG_BITEXACT;
+    if (!file_ || !encoder_) return;
     file_->flags |= AVFMT_FLAG_BITEXACT;
-    if (avcodec_open2(encoder_, codec, nullptr) < 0) return;
     stream_ = avformat_new_stream(file_, nullptr);
     avcodec_parameters_from_context(stream_->codecpar, encoder_);
     stream_->time_base = encoder_->time_base;
@@ -101,7 +111,7 @@ class VideoWriter {
   }
 
   AVFormatContext* file_ = nullptr;
-  AVCodecContext* encoder_ = nullptr;
+  AVCodecContext* encoder_ = openEncoder();
   AVStream* stream_ = nullptr;
   AVFrame* frame_ = nullptr;
   AVPacket* packet_ = nullptr;

@@ -1,13 +1,19 @@
 #include "platform/net/HttpGateway.h"
 
+#include <curl/curl.h>
+#include <fcntl.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 
 #include <filesystem>
+#include <thread>
 
 #include "base/Log.h"
 #include "base/Process.h"
+#include "base/net/CurlSocket.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/records/Settable.h"
+#include "platform/net/NetworkFacts.h"
 #include "platform/net/TrustedUrl.h"
 #include "platform/net/UrlProtocol.h"
 
@@ -15,6 +21,7 @@ namespace platform {
 namespace {
 
 constexpr qsizetype kMostFailures = 16;
+constexpr long kConnectSeconds = 30;
 
 /// Two lengths make a network error of it. A status would count as the server's response, and after
 /// a closed connection browsers send the request again.
@@ -49,13 +56,34 @@ bool isFromThisProgram(const base::Connection& peer) {
   return false;
 }
 
+/// Whether the client or a page of the same site asks. The engine itself tells; pages have no say.
+bool isOwn(const base::HttpRequest& received) {
+  const std::string site = received.header("Sec-Fetch-Site");
+  return site == "none" || site == "same-origin";
+}
+
+/// Pages from elsewhere are strangers to the cloud, which trusts whatever comes from this program.
+/// So nothing that they ask for gets there, except where a person follows a link. Any name can lead
+/// to this machine; as the cloud's port is the only one here in reach, that port tells.
+bool isBarred(const base::HttpRequest& received) {
+  const QUrl cloud(deploymentText("web.origin"));
+  const size_t host = received.target.starts_with("http://") ? 7 : 0;
+  const size_t path = std::min(received.target.find('/', host), received.target.size());
+  const bool mayBeCloud =
+      cloud.host() == "127.0.0.1" &&
+      received.target.substr(host, path - host).ends_with(":" + std::to_string(cloud.port()));
+  const bool isFollowedLink = received.method == "GET" &&
+                              received.header("Sec-Fetch-User") == "?1" &&
+                              received.header("Sec-Fetch-Dest") == "document";
+  return mayBeCloud && !isOwn(received) && !isFollowedLink;
+}
+
 struct SharedLogin : Settable<HttpGateway::Login> {};
 
 /// What the engine sends of its own, and the user's login, unless another site's page is asking.
 QByteArray cookiesFor(const base::HttpRequest& received, const QString& url) {
-  const std::string site = received.header("Sec-Fetch-Site");
-  const bool isOwn = (site == "none" || site == "same-origin") && isTrustedUrl(url);
-  const HttpGateway::Login login = isOwn ? base::shared<SharedLogin>()->get() : nullptr;
+  const bool isSignedIn = isOwn(received) && isTrustedUrl(url);
+  const HttpGateway::Login login = isSignedIn ? base::shared<SharedLogin>()->get() : nullptr;
   const QByteArray cookie = login ? login(QUrl(url)) : QByteArray();
   const std::string others = isBesideCloud(QUrl(url)) ? "" : received.header("Cookie");
   return cookie + (cookie.isEmpty() || others.empty() ? "" : "; ") + others.c_str();
@@ -120,6 +148,45 @@ class ResponseWriter {
   bool isChunked_ = false;
 };
 
+/// Null when nobody answers there.
+std::unique_ptr<base::Connection> connectTo(const std::string& authority) {
+  const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> line(curl_easy_init(),
+                                                                 &curl_easy_cleanup);
+  const auto set = [&](CURLoption option, auto value) {
+    curl_easy_setopt(line.get(), option, value);
+  };
+  set(CURLOPT_URL, ("http://" + authority).c_str());
+  set(CURLOPT_PROXY, "");
+  set(CURLOPT_NOSIGNAL, 1L);
+  set(CURLOPT_CONNECT_ONLY, 1L);
+  set(CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
+  set(CURLOPT_OPENSOCKETFUNCTION, &base::openCurlSocket);
+  curl_socket_t socket = CURL_SOCKET_BAD;
+  if (curl_easy_perform(line.get()) != CURLE_OK) return nullptr;
+  curl_easy_getinfo(line.get(), CURLINFO_ACTIVESOCKET, &socket);
+  ::fcntl(socket, F_SETFL, 0);  // may block
+  return std::make_unique<base::Connection>(::fcntl(socket, F_DUPFD_CLOEXEC, 0));
+}
+
+/// Until one of them ends it.
+void carry(base::Connection& from, base::Connection& to) {
+  for (std::string bytes = from.readSome(); !bytes.empty() && to.write(bytes);) {
+    bytes = from.readSome();
+  }
+  from.shutdown();
+  to.shutdown();
+}
+
+/// For what the engine encrypts itself, and for web sockets.
+void tunnel(base::Connection& peer, const std::string& authority) {
+  const bool isOnline = NetworkFacts::current().status != NetworkFacts::none;
+  const auto other = isOnline ? connectTo(authority) : nullptr;
+  if (!other) return void(peer.write(kNoResponse));
+  peer.write("HTTP/1.1 200 \r\n\r\n");
+  const std::jthread back([&] { carry(*other, peer); });
+  carry(peer, *other);
+}
+
 }  // namespace
 
 void HttpGateway::setLogin(Login login) {
@@ -137,6 +204,11 @@ void HttpGateway::serve(base::Connection& peer) {
   const auto isOpen = std::make_shared<bool>(true);
   std::shared_ptr<HttpCall> call;
   while (const auto received = base::readHttpRequest(peer)) {
+    if (isBarred(*received)) {
+      peer.write(kNoResponse);
+      break;
+    }
+    if (received->method == "CONNECT") return tunnel(peer, received->target);
     // A page that addresses this port itself sends a bare path.
     if (!received->target.starts_with("http://")) break;
     const HttpRequest request = forwarded(*received);

@@ -212,9 +212,10 @@ base::HttpResponse answer(const Web::Context& context, const base::HttpRequest& 
   if (!view->note) {
     return sharePage(200, view->name, from + listOf(key, place, view->items));
   }
-  // A note is its author's HTML: the sandbox keeps scripts, forms and redirects from running.
+  // A note is its author's HTML: the sandbox keeps scripts, forms and redirects from running. Its
+  // pictures lie in this cloud, which answers no other site's page in the client.
   return sharePage(200, titleOf(view->name, 1), from + bodyOf(*view->note),
-                   std::string("sandbox; ") + kPolicy);
+                   std::string("sandbox allow-same-origin; ") + kPolicy);
 }
 
 void addSharePage(Web& web) {

@@ -70,6 +70,59 @@ TEST(HttpGateway, SignsInThePagesOfTheCloudAndNobodyElse) {
   setDeployment({});
 }
 
+TEST(HttpGateway, APageFromElsewhereGetsNothingFromTheCloud) {
+  const auto greet = [](const base::HttpRequest&, base::Connection&) {
+    return base::HttpResponse{.body = "hello"};
+  };
+  const base::HttpServer cloud(greet);
+  const base::HttpServer other(greet);
+  base::Deployment settings;
+  settings.setText("web.origin", cloud.url(""));
+  setDeployment(settings);
+  const HttpGateway gateway;
+  const std::string byName = "http://localhost:" + std::to_string(cloud.port()) + '/';
+  const struct {
+    const char* who;
+    std::string target;
+    std::string headers;
+    bool isServed;
+  } cases[] = {
+      {"the client", cloud.url("/"), "Sec-Fetch-Site: none\r\n", true},
+      {"the cloud's own page", cloud.url("/"), "Sec-Fetch-Site: same-origin\r\n", true},
+      {"a person", cloud.url("/"),
+       "Sec-Fetch-Site: cross-site\r\nSec-Fetch-User: ?1\r\nSec-Fetch-Dest: document\r\n", true},
+      {"a script that goes there", cloud.url("/"),
+       "Sec-Fetch-Site: cross-site\r\nSec-Fetch-Dest: document\r\n", false},
+      {"a frame that opens with a link", cloud.url("/"),
+       "Sec-Fetch-Site: cross-site\r\nSec-Fetch-User: ?1\r\nSec-Fetch-Dest: iframe\r\n", false},
+      {"another program's page", cloud.url("/"), "Sec-Fetch-Site: same-site\r\n", false},
+      {"a page that has named this machine", byName, "", false},
+      {"a page that asks its own site", other.url("/"), "", true},
+  };
+  for (const auto& [who, target, headers, isServed] : cases) {
+    EXPECT_EQ(ask(gateway, target, "hello", headers).ends_with("hello"), isServed) << who;
+  }
+  setDeployment({});
+}
+
+TEST(HttpGateway, CarriesWhatTheEngineEncryptsButNotToTheCloud) {
+  const base::LoopbackServer echo([](base::Connection& peer) { peer.write(peer.readSome()); });
+  const HttpGateway gateway;
+  const auto send = [&] {
+    const auto line = base::Connection::open("127.0.0.1", gateway.port());
+    line->write("CONNECT localhost:" + std::to_string(echo.port()) + " HTTP/1.1\r\n\r\n");
+    if (!line->readUntil("\r\n\r\n").value_or("").starts_with("HTTP/1.1 200")) return std::string();
+    line->write("secret");
+    return line->readSome();
+  };
+  EXPECT_EQ(send(), "secret");
+  base::Deployment settings;
+  settings.setText("web.origin", "http://127.0.0.1:" + std::to_string(echo.port()));
+  setDeployment(settings);
+  EXPECT_EQ(send(), "");
+  setDeployment({});
+}
+
 TEST(HttpGateway, ServesNoOtherProgram) {
   std::atomic<int> requests = 0;
   const base::HttpServer origin([&](const base::HttpRequest&, base::Connection&) {

@@ -5,8 +5,9 @@
 #include <QApplication>
 #include <QWebEngineView>
 
-#include "base/net/LoopbackServer.h"
+#include "base/net/HttpServer.h"
 #include "platform/desk/WebView.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/pages/Alert.h"
@@ -163,6 +164,68 @@ TEST(Browser, AScriptCanNeitherClickForTheUserNorAskInABoxOfTheDesk) {
       driver.waitUntil([&] { return !answers.isEmpty() && !delegate->asked.isEmpty(); }, 60));
   EXPECT_EQ(answers, "[false,null]");
   EXPECT_EQ(delegate->clicked, QStringList());
+}
+
+/// What is not refused here would reach a cloud that trusts this program.
+TEST(Browser, APageFromElsewhereReachesTheCloudOnlyByLinksThatAPersonFollows) {
+  std::mutex mutex;
+  QStringList asked;
+  const base::HttpServer cloud([&](const base::HttpRequest& request, base::Connection&) {
+    const std::lock_guard lock(mutex);
+    asked << QString::fromStdString(request.method + ' ' + request.path());
+    return base::HttpResponse{200, {{"Content-Type", "text/html"}}, "<img src=own>"};
+  });
+  const std::string page = R"(<body style="margin:0">
+      <a href="CLOUD/link" style="position:absolute;width:300px;height:100px"></a>
+      <img src="CLOUD/picture"><script src="CLOUD/script"></script><iframe src="CLOUD/frame"></iframe>
+      <iframe sandbox="allow-scripts" srcdoc="<img src='CLOUD/sandbox'>"></iframe>
+      <iframe name=hidden></iframe><form method=post target=hidden action="CLOUD/form"></form>
+      <script>
+        const all = [fetch('CLOUD/fetch', {method: 'POST', mode: 'no-cors', body: 'x'}),
+                     fetch('/redirect', {mode: 'no-cors'}),
+                     new Promise((_, fail) => new WebSocket('CLOUD/socket'.replace('http', 'ws')).onerror = fail)];
+        const work = new Blob(["fetch('CLOUD/worker', {mode: 'no-cors'}).catch(() => postMessage(0))"]);
+  all.push(new Promise((_, fail) = > new Worker(URL.createObjectURL(work)).onmessage = fail));
+  navigator.sendBeacon('CLOUD/beacon', 'x');
+  document.forms[0].submit();
+  onload = async() = > document.title = (await Promise.allSettled(all)).map(one = > one.status);
+      </script>)";
+  const base::HttpServer elsewhere([&](const base::HttpRequest& request, base::Connection&) {
+    if (request.path() == "/redirect") {
+      return base::HttpResponse{307, {{"Location", cloud.url("/redirected")}}, ""};
+    }
+    return base::HttpResponse{
+        200,
+        {{"Content-Type", "text/html"}},
+        QString::fromStdString(page).replace("CLOUD", cloud.url("").c_str()).toStdString()};
+  });
+      base::Deployment settings;
+      settings.setText("web.origin", cloud.url(""));
+      platform::setDeployment(settings);
+      const ui::ImageHost host;
+      const ui::Driver driver;
+      const auto window = std::make_shared<ui::Window>();
+      const auto view = window->add(std::make_shared<WebView>());
+      view->setFrame(QRectF(0, 0, 375, 400));
+      window->makeKeyAndVisible();
+      view->loadUrl(QString("http://localhost:%1/").arg(elsewhere.port()));
+      ASSERT_TRUE(driver.waitUntil([&] { return view->title().startsWith("rejected"); }, 60));
+      EXPECT_EQ(view->title(), "rejected,rejected,rejected,rejected");
+      const auto heard = [&] {
+        const std::lock_guard lock(mutex);
+        return asked;
+      };
+      EXPECT_EQ(heard(), QStringList());
+
+      EXPECT_TRUE(driver.waitUntil(
+          [&] {
+            driver.tap(QPointF(50, 50));
+            return heard().contains("GET /own");
+          },
+          60));
+      EXPECT_EQ(heard().value(0), "GET /link");
+      platform::setDeployment({});
+      window->setHidden(true);
 }
 
 TEST(Browser, APageCannotBuryTheScreenUnderAlerts) {

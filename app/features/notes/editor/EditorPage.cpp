@@ -3,6 +3,7 @@
 #include <QCryptographicHash>
 #include <QFile>
 
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/queues/Queue.h"
 
 using platform::Queue;
@@ -33,7 +34,8 @@ void EditorPage::load() const {
   const QString page = QString(resource("editor.html"))
                            .arg(QString(hash), QString(resource("editor.css")), QString(script));
   webView_->addHandler("editor");
-  webView_->loadHtml(page.toUtf8());
+  // The cloud, which has the pictures, answers its own pages alone.
+  webView_->loadHtml(page.toUtf8(), platform::deploymentText("web.origin"));
 }
 
 void EditorPage::ask(const QString& expression, Answer answer) const {

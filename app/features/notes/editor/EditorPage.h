@@ -14,7 +14,8 @@ class EditorPage {
 
   explicit EditorPage(std::shared_ptr<desk::WebView> webView) : webView_(std::move(webView)) {}
 
-  /// The page has no origin: it can read no file, and runs no script but its own.
+  /// The page belongs to the cloud, whose pictures it shows. It can read no file, and runs no
+  /// script but its own.
   void load() const;
 
   /// The arguments are escaped for double quotes and take the places %1, %2 and so on.

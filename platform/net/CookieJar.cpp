@@ -6,7 +6,6 @@
 #include "base/Process.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/records/Settable.h"
-#include "platform/net/TrustedUrl.h"
 
 namespace platform {
 namespace {
@@ -70,7 +69,6 @@ QList<QNetworkCookie> CookieJar::all() const {
 }
 
 QByteArray CookieJar::headerFor(const QUrl& url) const {
-  if (isBesideCloud(url)) return {};
   const QString path = url.path().isEmpty() ? QStringLiteral("/") : url.path();
   QByteArray header;
   for (const QNetworkCookie& cookie : all()) {

@@ -5,6 +5,7 @@
 #include <netinet/in.h>
 #include <sys/socket.h>
 
+#include <QUrl>
 #include <filesystem>
 #include <thread>
 
@@ -85,7 +86,7 @@ QByteArray cookiesFor(const base::HttpRequest& received, const QString& url) {
   const bool isSignedIn = isOwn(received) && isTrustedUrl(url);
   const HttpGateway::Login login = isSignedIn ? base::shared<SharedLogin>()->get() : nullptr;
   const QByteArray cookie = login ? login(QUrl(url)) : QByteArray();
-  const std::string others = isBesideCloud(QUrl(url)) ? "" : received.header("Cookie");
+  const std::string others = received.header("Cookie");
   return cookie + (cookie.isEmpty() || others.empty() ? "" : "; ") + others.c_str();
 }
 

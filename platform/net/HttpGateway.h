@@ -7,17 +7,16 @@
 
 namespace platform {
 
-/// An HTTP proxy on loopback that hands plain-http requests to HttpClient, and so to the URL
-/// protocols. It exists for the web engine, which accepts no other way in, and serves nobody
-/// outside this program. It follows no redirect and adds no cookie, but for one: the engine does
+/// The web engine's one way out: an HTTP proxy on loopback, which serves nobody outside this
+/// program. It decides what reaches the cloud, and hands plain-http requests to HttpClient, and so
+/// to the URL protocols. It follows no redirect and adds no cookie, but for one: the engine does
 /// both. Any thread.
 class HttpGateway {
  public:
   HttpGateway();
 
   /// Gives the cookie that signs the user in at a page of the deployment's cloud on loopback; null
-  /// for a page that needs none. It must not lie in the engine, where a page of any other program
-  /// on this host could read it: cookies know no ports. Called on threads that may wait.
+  /// for a page that needs none. Called on threads that may wait.
   using Login = std::function<QByteArray(const QUrl& page)>;
   static void setLogin(Login login);
 

@@ -10,9 +10,4 @@ bool isTrustedUrl(const QString& url) {
   return home.startsWith(u"http://127.0.0.1:") && url.startsWith(home + '/');
 }
 
-bool isBesideCloud(const QUrl& url) {
-  const QUrl home(deploymentText("web.origin"));
-  return url.host() == "127.0.0.1" && home.host() == url.host() && home.port() != url.port();
-}
-
 }  // namespace platform

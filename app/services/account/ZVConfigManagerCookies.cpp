@@ -43,8 +43,7 @@ void placeWebKeys(const ZVLoginManager& login) {
   }
 }
 
-/// It shares its host with all programs of this computer, and cookies know no ports. So its pages
-/// get no cookie that lasts, but webTicketFor().
+/// Its pages get no cookies, which end before the login does, but webTicketFor().
 bool isCloudAtHome() {
   return QUrl(platform::deploymentText("web.origin")).host() == "127.0.0.1";
 }

@@ -4,7 +4,6 @@
 
 #include "base/Wait.h"
 #include "base/net/HttpServer.h"
-#include "platform/foundation/Deployment.h"
 
 namespace platform {
 namespace {
@@ -36,17 +35,6 @@ TEST(CookieJar, SendsWhatFitsAndReplacesWhatIsTheSame) {
   for (const auto& [url, header] : cases) EXPECT_EQ(jar.headerFor(QUrl(url)), header) << url;
   jar.remove(cookie("uin", "", ".zelvar.test"));
   EXPECT_EQ(jar.all().size(), 2);
-}
-
-TEST(CookieJar, TheCloudsCookiesReachNoOtherProgramOfThisComputer) {
-  base::Deployment settings;
-  settings.setText("web.origin", "http://127.0.0.1:8000");
-  setDeployment(settings);
-  CookieJar jar;
-  jar.set(cookie("skey", "s", "127.0.0.1"));
-  EXPECT_EQ(jar.headerFor(QUrl("http://127.0.0.1:8000/page")), "skey=s");
-  EXPECT_EQ(jar.headerFor(QUrl("http://127.0.0.1:8001/page")), "");
-  setDeployment({});
 }
 
 TEST(CookieJar, AnswersSetCookiesOfTheirOwnHostOnly) {

@@ -166,6 +166,27 @@ TEST(Browser, AScriptCanNeitherClickForTheUserNorAskInABoxOfTheDesk) {
   EXPECT_EQ(delegate->clicked, QStringList());
 }
 
+/// It asks for CLOUD in every way that pages have, and tells in its title how that ended.
+constexpr char kStranger[] = R"js(<body style="margin:0">
+<a href="CLOUD/link" style="position:absolute;width:300px;height:100px;background:#00ff00"></a>
+<img src="CLOUD/picture"><script src="CLOUD/script"></script><iframe src="CLOUD/frame"></iframe>
+<iframe sandbox="allow-scripts" srcdoc="<img src='CLOUD/sandbox'>"></iframe>
+<iframe name=hidden></iframe><form method=post target=hidden action="CLOUD/form"></form>
+<script>
+  const post = {method: 'POST', mode: 'no-cors', body: 'x'};
+  const worker = new Worker(URL.createObjectURL(new Blob([
+      `fetch('CLOUD/worker', {mode: 'no-cors'}).catch(() => postMessage('refused'))`])));
+  const socket = new WebSocket('CLOUD/socket'.replace('http', 'ws'));
+  const ends = [fetch('CLOUD/fetch', post), fetch('/redirect', post),
+                new Promise((_, refused) => { worker.onmessage = refused; }),
+                new Promise((_, refused) => { socket.onerror = refused; })];
+  navigator.sendBeacon('CLOUD/beacon', 'x');
+  document.forms[0].submit();
+  onload = async () => {
+    document.title = (await Promise.allSettled(ends)).map(end => end.status);
+  };
+</script>)js";
+
 /// What is not refused here would reach a cloud that trusts this program.
 TEST(Browser, APageFromElsewhereReachesTheCloudOnlyByLinksThatAPersonFollows) {
   std::mutex mutex;
@@ -175,21 +196,6 @@ TEST(Browser, APageFromElsewhereReachesTheCloudOnlyByLinksThatAPersonFollows) {
     asked << QString::fromStdString(request.method + ' ' + request.path());
     return base::HttpResponse{200, {{"Content-Type", "text/html"}}, "<img src=own>"};
   });
-  const std::string page = R"(<body style="margin:0">
-      <a href="CLOUD/link" style="position:absolute;width:300px;height:100px"></a>
-      <img src="CLOUD/picture"><script src="CLOUD/script"></script><iframe src="CLOUD/frame"></iframe>
-      <iframe sandbox="allow-scripts" srcdoc="<img src='CLOUD/sandbox'>"></iframe>
-      <iframe name=hidden></iframe><form method=post target=hidden action="CLOUD/form"></form>
-      <script>
-        const all = [fetch('CLOUD/fetch', {method: 'POST', mode: 'no-cors', body: 'x'}),
-                     fetch('/redirect', {mode: 'no-cors'}),
-                     new Promise((_, fail) => new WebSocket('CLOUD/socket'.replace('http', 'ws')).onerror = fail)];
-        const work = new Blob(["fetch('CLOUD/worker', {mode: 'no-cors'}).catch(() => postMessage(0))"]);
-  all.push(new Promise((_, fail) = > new Worker(URL.createObjectURL(work)).onmessage = fail));
-  navigator.sendBeacon('CLOUD/beacon', 'x');
-  document.forms[0].submit();
-  onload = async() = > document.title = (await Promise.allSettled(all)).map(one = > one.status);
-      </script>)";
   const base::HttpServer elsewhere([&](const base::HttpRequest& request, base::Connection&) {
     if (request.path() == "/redirect") {
       return base::HttpResponse{307, {{"Location", cloud.url("/redirected")}}, ""};
@@ -197,35 +203,34 @@ TEST(Browser, APageFromElsewhereReachesTheCloudOnlyByLinksThatAPersonFollows) {
     return base::HttpResponse{
         200,
         {{"Content-Type", "text/html"}},
-        QString::fromStdString(page).replace("CLOUD", cloud.url("").c_str()).toStdString()};
+        QString(kStranger).replace("CLOUD", cloud.url("").c_str()).toStdString()};
   });
-      base::Deployment settings;
-      settings.setText("web.origin", cloud.url(""));
-      platform::setDeployment(settings);
-      const ui::ImageHost host;
-      const ui::Driver driver;
-      const auto window = std::make_shared<ui::Window>();
-      const auto view = window->add(std::make_shared<WebView>());
-      view->setFrame(QRectF(0, 0, 375, 400));
-      window->makeKeyAndVisible();
-      view->loadUrl(QString("http://localhost:%1/").arg(elsewhere.port()));
-      ASSERT_TRUE(driver.waitUntil([&] { return view->title().startsWith("rejected"); }, 60));
-      EXPECT_EQ(view->title(), "rejected,rejected,rejected,rejected");
-      const auto heard = [&] {
-        const std::lock_guard lock(mutex);
-        return asked;
-      };
-      EXPECT_EQ(heard(), QStringList());
+  base::Deployment settings;
+  settings.setText("web.origin", cloud.url(""));
+  platform::setDeployment(settings);
+  const ui::ImageHost host;
+  const ui::Driver driver;
+  const auto window = std::make_shared<ui::Window>();
+  const auto view = window->add(std::make_shared<WebView>());
+  view->setFrame(QRectF(0, 0, 375, 400));
+  window->makeKeyAndVisible();
+  view->loadUrl(QString("http://localhost:%1/").arg(elsewhere.port()));
+  ASSERT_TRUE(driver.waitUntil([&] { return view->title().startsWith("rejected"); }, 60));
+  EXPECT_EQ(view->title(), "rejected,rejected,rejected,rejected");
+  const auto heard = [&] {
+    const std::lock_guard lock(mutex);
+    return asked;
+  };
+  EXPECT_EQ(heard(), QStringList());
 
-      EXPECT_TRUE(driver.waitUntil(
-          [&] {
-            driver.tap(QPointF(50, 50));
-            return heard().contains("GET /own");
-          },
-          60));
-      EXPECT_EQ(heard().value(0), "GET /link");
-      platform::setDeployment({});
-      window->setHidden(true);
+  // The engine drops clicks until it has drawn the page.
+  ASSERT_TRUE(
+      driver.waitUntil([&] { return host.picture().pixelColor(100, 100) == QColor(0, 255, 0); }));
+  driver.tap(QPointF(50, 50));
+  EXPECT_TRUE(driver.waitUntil([&] { return heard().contains("GET /own"); }, 60));
+  EXPECT_EQ(heard().value(0), "GET /link");
+  platform::setDeployment({});
+  window->setHidden(true);
 }
 
 TEST(Browser, APageCannotBuryTheScreenUnderAlerts) {

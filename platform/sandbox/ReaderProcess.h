@@ -21,6 +21,8 @@ class ReaderProcess {
                                               const std::vector<std::string>& arguments, int input,
                                               base::Millis limit);
 
+  /// From now on.
+  void setLimit(base::Millis limit) { limit_ = limit; }
   /// For questions.
   base::Connection& connection() const { return *connection_; }
   /// The next part of its answer. False when it has ended or is silent for longer than the
@@ -34,7 +36,7 @@ class ReaderProcess {
 
   const std::unique_ptr<base::Connection> connection_;
   const ChildProcess process_;
-  const base::Millis limit_;
+  base::Millis limit_;
 };
 
 }  // namespace platform

@@ -450,10 +450,11 @@ bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallCont
   try {
     const std::optional<Upload> announced = upload(checkKey);
     if (!announced) return false;
-    const auto facts = model_->checks().readFacts(*announced, smallContent);
+    const auto facts = model_->checks().readFacts(*announced, smallContent, Patience::little);
     model_->with(kNobody, [&](Account& account) {
       isFinished = account.uploads.finish(checkKey, smallContent, facts);
     });
+    if (!facts) model_->checks().readLater(announced->sha);
   } catch (const std::exception& error) {
     // The client hears of a failure and comes again.
     base::logError("cloud", std::string("an upload cannot be finished: ") + error.what());

@@ -53,6 +53,10 @@ struct ContentFacts {
   std::string shot;   // a PictureDetailItem: with what a picture was taken, and how
 };
 
+/// How long somebody waits for a content to be read: not for others that are read just now and only
+/// for a moment, or until it has been tried in earnest.
+enum class Patience { little, full };
+
 /// What an archive holds. The contents lie in the store already.
 struct UnpackedFile {
   std::string path;  // with its folders; one that ends in "/" is an empty folder
@@ -135,7 +139,8 @@ class Cloud {
     std::function<int64_t()> room = {};
     /// What an uploaded content tells about itself; nullopt when nobody could ask it, and it is
     /// read later. A small one comes along.
-    std::function<std::optional<ContentFacts>(const Upload& upload, std::string_view smallContent)>
+    std::function<std::optional<ContentFacts>(const Upload& upload, std::string_view smallContent,
+                                              Patience patience)>
         read = {};
   };
   void setStore(Store store);

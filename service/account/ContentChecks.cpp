@@ -82,35 +82,37 @@ int64_t ContentChecks::compareWithStore(int64_t from) {
 void ContentChecks::readNextFacts(const std::string& last) {
   background_->postAfter(kPause, [this, last] {
     attempt("facts cannot be kept", [&] {
-      const std::string next = readUnread(last);
-      if (!next.empty()) readNextFacts(next);
+      std::string next;
+      read_([&](const View& account) { next = account.contents.nextUnread(last); });
+      if (next.empty()) return;
+      readUnread(next);
+      readNextFacts(next);
     });
   });
 }
 
-/// Gives the content that it has tried; empty at the end.
-std::string ContentChecks::readUnread(const std::string& last) {
-  Upload upload;
+void ContentChecks::readLater(const std::string& sha) {
+  background_->post([this, sha] { attempt("facts cannot be kept", [&] { readUnread(sha); }); });
+}
+
+void ContentChecks::readUnread(const std::string& sha) {
+  Upload upload{.sha = sha};
   std::optional<std::string> small;
   read_([&](const View& account) {
-    upload.sha = account.contents.nextUnread(last);
-    if (upload.sha.empty()) return;
-    const std::vector<Entry> files = account.tree.filesWith(upload.sha);
+    const std::vector<Entry> files = account.tree.filesWith(sha);
     if (!files.empty()) upload.name = files.front().name;
-    small = account.contents.small(upload.sha);
+    small = account.contents.small(sha);
   });
-  if (upload.sha.empty()) return {};
-  const auto facts = readFacts(upload, small.value_or(""));
-  if (!facts) return upload.sha;
+  const auto facts = readFacts(upload, small.value_or(""), Patience::full);
+  if (!facts) return;
   change_([&](Account& account) {
     account.mustLast = false;
-    account.contents.keep(upload.sha, facts);
-    for (const Entry& file : account.tree.filesWith(upload.sha)) {
+    account.contents.keep(sha, facts);
+    for (const Entry& file : account.tree.filesWith(sha)) {
       const std::string media = account.uploads.media(file);
       if (media != file.media) account.tree.setMedia(file, media);
     }
   });
-  return upload.sha;
 }
 
 /// At once where the cloud was off meanwhile.
@@ -203,12 +205,13 @@ bool ContentChecks::isWhole(const Entry& file) const {
 }
 
 std::optional<ContentFacts> ContentChecks::readFacts(const Upload& upload,
-                                                     std::string_view smallContent) const {
+                                                     std::string_view smallContent,
+                                                     Patience patience) const {
   Cloud::Store store;
   read_([&](const View& account) { store = account.contents.store(); });
   if (!store.read) return ContentFacts();
   try {
-    return store.read(upload, smallContent);
+    return store.read(upload, smallContent, patience);
   } catch (const std::exception& error) {
     // The file is worth keeping without them.
     base::logError("cloud", std::string("a content cannot be read: ") + error.what());

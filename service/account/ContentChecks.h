@@ -32,7 +32,10 @@ class ContentChecks {
   /// ever.
   void start();
   /// What the content of an upload tells about itself; nullopt when nobody could ask it.
-  std::optional<ContentFacts> readFacts(const Upload& upload, std::string_view smallContent) const;
+  std::optional<ContentFacts> readFacts(const Upload& upload, std::string_view smallContent,
+                                        Patience patience) const;
+  /// Reads the facts of a content that nobody could ask when it came.
+  void readLater(const std::string& sha);
   /// Reads what a command has promised. True when some of it was damaged, and is noted as lost now.
   /// What takes long is read after the answer, for which the client would not wait.
   bool checkPromised(std::vector<Entry> files);
@@ -41,7 +44,7 @@ class ContentChecks {
   void findLost(int64_t from);
   int64_t compareWithStore(int64_t from);
   void readNextFacts(const std::string& last);
-  std::string readUnread(const std::string& last);
+  void readUnread(const std::string& sha);
   void readNextHour();
   void waitForNextHour();
   void readEach(std::vector<Entry> files, int64_t hour);

@@ -63,14 +63,14 @@ std::string Content::add(std::string_view bytes) {
 }
 
 std::optional<ContentFacts> Content::facts(std::string_view sha1, std::string_view name,
-                                           std::string_view smallContent) const {
+                                           std::string_view smallContent, Patience patience) const {
   const FileKind kind = fileKind(name);
   const bool isMedia =
       kind == FileKind::picture || kind == FileKind::film || kind == FileKind::audio;
   if (!isMedia) return ContentFacts();
   auto content = smallContent.empty() ? store_->open(sha1)
                                       : std::optional(OpenContent(std::string(smallContent)));
-  return content ? media_->facts(sha1, std::move(*content), kind) : std::nullopt;
+  return content ? media_->facts(sha1, std::move(*content), kind, patience) : std::nullopt;
 }
 
 Cloud::Store Content::store() {
@@ -81,8 +81,8 @@ Cloud::Store Content::store() {
       .takesLong = std::bind_front(&ContentStore::takesLongToRead, store_.get()),
       .room = std::bind_front(&ContentStore::room, store_.get()),
       .read =
-          [this](const Upload& upload, std::string_view smallContent) {
-            return facts(upload.sha, upload.name, smallContent);
+          [this](const Upload& upload, std::string_view smallContent, Patience patience) {
+            return facts(upload.sha, upload.name, smallContent, patience);
           }};
 }
 

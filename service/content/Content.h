@@ -68,7 +68,8 @@ class Content {
   /// What the content of a file with this name tells about itself; nullopt when nobody could ask
   /// it. A small one may come along that is not stored yet.
   std::optional<ContentFacts> facts(std::string_view sha1, std::string_view name,
-                                    std::string_view smallContent = {}) const;
+                                    std::string_view smallContent = {},
+                                    Patience patience = Patience::full) const;
   /// Stores what did not come over HTTP and returns its SHA-1. Throws when the disk refuses.
   std::string add(std::string_view bytes);
   /// For Cloud::setStore().

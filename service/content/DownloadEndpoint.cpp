@@ -97,16 +97,29 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
 }
 
 ServedFile DownloadEndpoint::thumbnail(const Download& download) {
+  const int side = std::clamp(download.thumbnailSize, 16, 2048);
+  const std::filesystem::path kept = store_.thumbnailPath(download.sha, side);
+  const auto turn = waitForTurn(kept);
   auto content = store_.open(download.sha);
   if (!content) return refuse(404, noSuchFile);
-  const int side = std::clamp(download.thumbnailSize, 16, 2048);
-  auto picture = base::readFile(store_.thumbnailPath(download.sha, side));
+  auto picture = base::readFile(kept);
+  if (picture == none_) return refuse(404, noThumbnail);
   if (!picture || !isWholeJpeg(*picture)) {
     picture = media_.thumbnail(download.sha, std::move(*content), side);
-    if (!picture) return refuse(404, noThumbnail);
-    store_.keepThumbnail(download.sha, side, *picture);
+    if (picture) store_.keepThumbnail(download.sha, side, picture->empty() ? none_ : *picture);
+    if (!picture || picture->empty()) return refuse(404, noThumbnail);
   }
   return {{200, {{"Content-Type", "image/jpeg"}}, std::move(*picture)}};
+}
+
+std::shared_ptr<void> DownloadEndpoint::waitForTurn(const std::filesystem::path& thumbnail) {
+  std::unique_lock lock(mutex_);
+  hasMade_.wait(lock, [&] { return beingMade_.insert(thumbnail).second; });
+  return {nullptr, [this, thumbnail](void*) {
+            const std::lock_guard lock(mutex_);
+            beingMade_.erase(thumbnail);
+            hasMade_.notify_all();
+          }};
 }
 
 void send(const ServedFile& served, const std::optional<ContentFault>& fault,

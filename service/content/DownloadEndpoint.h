@@ -1,8 +1,14 @@
 #pragma once
 
+#include <condition_variable>
+#include <filesystem>
+#include <memory>
+#include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 
+#include "base/RandomSource.h"
 #include "base/net/HttpServer.h"
 #include "service/content/Content.h"
 #include "service/content/ContentFaults.h"
@@ -31,10 +37,18 @@ class DownloadEndpoint {
 
  private:
   ServedFile thumbnail(const Download& download);
+  /// Others who ask for the same thumbnail wait as long as the result lives.
+  std::shared_ptr<void> waitForTurn(const std::filesystem::path& thumbnail);
 
   ContentStore& store_;
   MediaReader& media_;
   const ContentRights& rights_;
+  /// Stands in the place of a thumbnail that cannot be made. Another one with each start, since a
+  /// better program or a machine with more time may make it.
+  const std::string none_ = base::random().uuid();
+  std::mutex mutex_;
+  std::condition_variable hasMade_;
+  std::set<std::filesystem::path> beingMade_;
 };
 
 /// Sends head and file; the connection has to end then.

@@ -12,6 +12,8 @@
 namespace service {
 namespace {
 
+/// Of a hundred photos, one takes longer.
+constexpr base::Millis kMoment{2'000};
 constexpr base::Millis kLongestReading{30'000};
 constexpr uint32_t kLargestAnswer = 32 << 20;
 
@@ -52,39 +54,46 @@ std::optional<std::string> readText(const platform::ReaderProcess& process) {
 }  // namespace
 
 std::optional<ContentFacts> MediaReader::facts(std::string_view sha1, OpenContent content,
-                                               FileKind kind) {
-  auto answer = ask(sha1, std::move(content), {.kind = static_cast<int32_t>(kind)});
+                                               FileKind kind, Patience patience) {
+  auto answer = ask(sha1, std::move(content), {.kind = static_cast<int32_t>(kind)}, patience);
   if (!answer) return std::nullopt;
   return ContentFacts{std::move(answer->first), std::move(answer->second)};
 }
 
 std::optional<std::string> MediaReader::thumbnail(std::string_view sha1, OpenContent content,
                                                   int side) {
-  auto answer = ask(sha1, std::move(content), {.side = side});
-  if (!answer || answer->first.empty()) return std::nullopt;
+  auto answer = ask(sha1, std::move(content), {.side = side}, Patience::full);
+  if (!answer) return std::nullopt;
   return std::move(answer->first);
 }
 
 std::optional<MediaReader::Answer> MediaReader::ask(std::string_view sha1, OpenContent content,
-                                                    const MediaRequest& request) {
+                                                    const MediaRequest& request,
+                                                    Patience patience) {
   const auto file = std::move(content).toFile();
   if (!file) return std::nullopt;
-  free_.acquire();
-  const std::shared_ptr<void> turn(nullptr, [this](void*) { free_.release(); });
-  // One that has waited may have ended for other reasons than this file.
-  if (Process idle = takeIdle()) {
-    if (auto answer = ask(std::move(idle), request, *file)) return answer;
+  {
+    std::unique_lock place(quick_, std::try_to_lock);
+    if (!place && patience == Patience::full) place.lock();
+    if (place) {
+      if (auto answer = ask(idleOrNew(), request, *file, kMoment)) return answer;
+    }
   }
+  if (patience == Patience::little) return std::nullopt;
+  const std::lock_guard place(slow_);
+  // The first reader may have ended for other reasons than this file.
   Process process = startReader();
   if (!process) return std::nullopt;
-  if (auto answer = ask(std::move(process), request, *file)) return answer;
+  if (auto answer = ask(std::move(process), request, *file, kLongestReading)) return answer;
   if (platform::areSandboxJobsEnded()) return std::nullopt;
   base::logWarning("content", "a file has ended its reader: " + base::toHex(sha1));
   return Answer();
 }
 
 std::optional<MediaReader::Answer> MediaReader::ask(Process process, const MediaRequest& request,
-                                                    const base::File& file) {
+                                                    const base::File& file, base::Millis limit) {
+  if (!process) return std::nullopt;
+  process->setLimit(limit);
   if (!sendWithFile(process->connection().descriptor(), request, file.descriptor())) {
     return std::nullopt;
   }
@@ -96,12 +105,16 @@ std::optional<MediaReader::Answer> MediaReader::ask(Process process, const Media
   return Answer{std::move(*first), std::move(*second)};
 }
 
-MediaReader::Process MediaReader::takeIdle() {
-  const std::lock_guard lock(mutex_);
-  if (idle_.empty()) return nullptr;
-  Process process = std::move(idle_.back());
-  idle_.pop_back();
-  return process;
+MediaReader::Process MediaReader::idleOrNew() {
+  {
+    const std::lock_guard lock(mutex_);
+    if (!idle_.empty()) {
+      Process process = std::move(idle_.back());
+      idle_.pop_back();
+      return process;
+    }
+  }
+  return startReader();
 }
 
 }  // namespace service

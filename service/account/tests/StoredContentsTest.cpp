@@ -42,11 +42,10 @@ TEST_F(StoredContentsTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
             "UPDATE entry SET kind = 5 WHERE name = 'a.avif'; DROP TABLE shown_picture; "
             "PRAGMA user_version = 1");
     start();
-    cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
-                     .read =
-                         [](const Upload& content, std::string_view) {
-                           return factsOfWidth(content.name == "a.avif" ? 640 : 0);
-                         }});
+    cloud->setStore(
+        {.has = [](const std::string&, int64_t) { return true; },
+         .read = [](const Upload& content, std::string_view,
+                    Patience) { return factsOfWidth(content.name == "a.avif" ? 640 : 0); }});
     cloud->checkContents();
   });
   machine.runFor(1min);

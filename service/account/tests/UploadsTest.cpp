@@ -64,7 +64,7 @@ TEST_F(UploadsTest, AnUploadWhoseFactsCannotBeReadIsKeptAndReadAtALaterStart) {
   steps([&] {
     cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
                      .read =
-                         [&](const Upload&, std::string_view) {
+                         [&](const Upload&, std::string_view, Patience) {
                            if (!hasMemory) throw std::bad_alloc();
                            return factsOfWidth(640);
                          }});
@@ -80,6 +80,23 @@ TEST_F(UploadsTest, AnUploadWhoseFactsCannotBeReadIsKeptAndReadAtALaterStart) {
     steps([&] { EXPECT_EQ(pictureWidths(), std::vector{width}); });
   }
   steps([this] { cloud->setStore({}); });
+}
+
+TEST_F(UploadsTest, AnUploadThatFoundAllReadersBusyIsReadSoonAfter) {
+  steps([&] {
+    cloud->setStore({.read = [](const Upload&, std::string_view, Patience patience) {
+      return patience == Patience::full ? std::optional(factsOfWidth(640)) : std::nullopt;
+    }});
+    const auto expected =
+        ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), "scan.tif", "scan"));
+    EXPECT_TRUE(cloud->finishUpload(expected.check_key()));
+    EXPECT_EQ(pictureWidths(), std::vector{0u});
+  });
+  machine.runFor(1s);
+  steps([&] {
+    EXPECT_EQ(pictureWidths(), std::vector{640u});
+    cloud->setStore({});
+  });
 }
 
 TEST_F(UploadsTest, AnUploadIntoAFolderThatIsGoneEndsInTheRoot) {

@@ -5,6 +5,7 @@
 
 #include <QBuffer>
 #include <QImage>
+#include <QImageWriter>
 #include <atomic>
 #include <fstream>
 #include <future>
@@ -212,8 +213,16 @@ TEST_F(ContentTest, ThumbnailsFitTheirSquareAndLongOnesCanBeRead) {
   download_.sha = content.add(pngFile({90, 90}, Qt::transparent));
   const QImage clear = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
   EXPECT_GT(clear.pixelColor(5, 5).green(), 240) << "a drawing on nothing is seen on white";
-  download_.sha = content.add("no picture");
-  EXPECT_EQ(get(content, "").head.status, 404);
+}
+
+TEST_F(ContentTest, WhatHasNoThumbnailIsReadOnceInEachRun) {
+  std::optional<Content> content(std::in_place, folder_.path(), rights());
+  download_ = {.sha = content->add("no picture"), .thumbnailSize = 90};
+  EXPECT_EQ(get(*content, "").head.status, 404);
+  ASSERT_TRUE(base::replaceFile(content->path(download_.sha), pngFile({90, 90}, Qt::red)));
+  EXPECT_EQ(get(*content, "").head.status, 404);
+  content.emplace(folder_.path(), rights());
+  EXPECT_EQ(get(*content, "").head.status, 200) << "a better program may make one";
 }
 
 /// SIGKILL and SIGSTOP do what a file does that makes its reader crash or hang.
@@ -251,6 +260,54 @@ TEST_F(ContentTest, TheEndDoesNotWaitForAFileThatHangsItsReader) {
   platform::endSandboxJobs();
   EXPECT_EQ(facts.wait_for(10s), std::future_status::ready);
   EXPECT_FALSE(facts.get()) << "it is to be read at the next start";
+}
+
+/// A JPEG whose reader has to pass over all pixels some thousand times.
+std::string slowPicture() {
+  QByteArray jpeg;
+  QBuffer buffer(&jpeg);
+  buffer.open(QIODevice::WriteOnly);
+  QImageWriter writer(&buffer, "JPEG");
+  writer.setProgressiveScanWrite(true);
+  QImage picture(4000, 4000, QImage::Format_Grayscale8);
+  picture.fill(Qt::white);
+  writer.write(picture);
+  const std::string file = jpeg.toStdString();
+  const size_t end = file.rfind("\xff\xd9");
+  const size_t lastPass = file.rfind("\xff\xda");
+  std::string slow = file.substr(0, end);
+  for (int i = 0; i < 5000; ++i) slow += file.substr(lastPass, end - lastPass);
+  return slow + "\xff\xd9";
+}
+
+TEST_F(ContentTest, PicturesThatTakeLongHoldUpNobodyElse) {
+  base::RealWorld world;
+  base::Process program(world);
+  const base::RunContext context(&program, nullptr);
+  ContentRights rights = this->rights();
+  rights.download = [](const std::string& target, const std::string&) {
+    return Download{.sha = *base::fromHex(target.substr(1)), .thumbnailSize = 90};
+  };
+  Content content(folder_.path(), rights);
+  const auto statusOf = [&](const std::string& sha) {
+    const base::RunContext context(&program, nullptr);
+    const base::HttpRequest request{"GET", "/" + base::toHex(sha), {}, {}};
+    return content.downloads().answer(request, std::nullopt).head.status;
+  };
+  const Upload photo{.sha = content.add(pngFile({90, 30}, Qt::red)), .name = "a.png"};
+  const std::string picture = slowPicture();
+  std::vector<std::future<int>> slow;
+  for (int i = 0; i < 8; ++i) {
+    const std::string sha = content.add(picture + std::to_string(i));
+    slow.push_back(std::async(std::launch::async, statusOf, sha));
+  }
+  EXPECT_EQ(slow.front().wait_for(1s), std::future_status::timeout);
+  EXPECT_FALSE(content.store().read(photo, {}, Patience::little)) << "an upload waits for nobody";
+  EXPECT_EQ(statusOf(photo.sha), 200);
+  for (const auto& each : slow) {
+    EXPECT_EQ(each.wait_for(0s), std::future_status::timeout) << "they are still read";
+  }
+  platform::endSandboxJobs();
 }
 
 TEST_F(ContentTest, APictureThatIsErasedWhileItIsReadLeavesNoThumbnail) {

@@ -82,11 +82,16 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
   ServedFile served{{200, {{"Accept-Ranges", "bytes"}}, ""}, std::move(content), 0, size};
   // The address names the content. A note shows its pictures without the network, too.
   served.head.headers.emplace("Cache-Control", "private, max-age=31536000, immutable");
+  // Browsers go on with a download that broke off only when they can tell that it is the same file.
+  const std::string tag = '"' + base::toHex(download->sha) + '"';
+  served.head.headers.emplace("ETag", tag);
   // A browser saves the file, and never runs a user's HTML as a page of this host.
   served.head.headers.emplace(
       "Content-Disposition", "attachment; filename*=UTF-8''" + base::percentEncode(download->name));
   const std::string wanted = request.header("Range");
-  if (!wanted.empty() && !faulty(fault, Kind::ignoreRange)) {
+  const std::string expected = request.header("If-Range");
+  const bool isSame = expected.empty() || expected == tag;
+  if (!wanted.empty() && isSame && !faulty(fault, Kind::ignoreRange)) {
     const auto range = readRange(wanted, size);
     if (!range) return {{416, {{"Content-Range", "bytes */" + std::to_string(size)}}, ""}};
     const int64_t skipped = faulty(fault, Kind::wrongRange) ? fault->value : 0;

@@ -64,9 +64,11 @@ class ContentTest : public ::testing::Test {
 
   std::string block(size_t number) const { return film_.substr(number * kBlock, kBlock); }
 
-  static ServedFile get(Content& content, const std::string& range) {
+  static ServedFile get(Content& content, const std::string& range,
+                        const std::string& ifRange = {}) {
     base::HttpRequest request{"GET", "/film", {}, {}};
     if (!range.empty()) request.headers.emplace("Range", range);
+    if (!ifRange.empty()) request.headers.emplace("If-Range", ifRange);
     return content.downloads().answer(request, std::nullopt);
   }
 
@@ -168,6 +170,11 @@ TEST_F(ContentTest, GivesTheRangesThatExist) {
     EXPECT_EQ(served.length, length) << range;
   }
   EXPECT_EQ(get(content, "bytes=10-").head.headers.find("Content-Range")->second, "bytes */10");
+
+  const std::string tag = get(content, "").head.headers.find("ETag")->second;
+  EXPECT_EQ(get(content, "bytes=4-", tag).head.status, 206);
+  download_.sha = content.add("9876543210");
+  EXPECT_EQ(get(content, "bytes=4-", tag).head.status, 200) << "it would be put behind the old one";
 }
 
 TEST_F(ContentTest, ADamagedDiskGivesNoFileInsteadOfAWrongOne) {

@@ -60,6 +60,13 @@ std::vector<Album> Albums::of(uint64_t user) const {
   return albums;
 }
 
+bool Albums::holds(uint64_t user, uint64_t id, const std::string& sha) const {
+  return find(user, id) &&
+         number(database_,
+                "SELECT EXISTS (SELECT 1 FROM entry WHERE sha = ? AND user = ? AND bin = 0)",
+                Blob{sha}, id) != 0;
+}
+
 std::optional<AlbumEntry> Albums::locate(uint64_t user, std::string_view key) const {
   const std::optional<Album> album = find(user, tree_.ownerOf(key));
   if (!album) return std::nullopt;

@@ -50,6 +50,8 @@ class Albums {
   /// Whether the user under whom the Tree keeps an entry stands for an album.
   static bool isAlbum(uint64_t treeUser);
   std::optional<Album> find(uint64_t user, uint64_t id) const;
+  /// Whether the user finds a file with this content in the album.
+  bool holds(uint64_t user, uint64_t id, const std::string& sha) const;
   /// The user's albums, the newest first.
   std::vector<Album> of(uint64_t user) const;
   AlbumEntry folder(uint64_t user, std::string_view key) const;

@@ -569,11 +569,11 @@ void Cloud::endSharing(uint64_t user, const std::string& key) {
 
 std::optional<Download> Cloud::download(const std::string& target,
                                         const std::string& cookie) const {
-  const auto stillHolds = [this](const Grant& grant) {
+  const auto stillHolds = [this](const Grant& grant, const std::string& sha) {
     bool holds = false;
     model_->read([&](const View& account) {
-      holds = grant.shareKey.empty() ? account.albums.find(grant.member, grant.album).has_value()
-                                     : Share::opens(account, grant.shareKey);
+      holds = grant.shareKey.empty() ? account.albums.holds(grant.member, grant.album, sha)
+                                     : Share::holds(account, grant.shareKey, sha);
     });
     return holds;
   };

@@ -3,6 +3,7 @@
 #include <openssl/crypto.h>
 
 #include <algorithm>
+#include <limits>
 
 #include "base/Clock.h"
 #include "base/Digest.h"
@@ -66,24 +67,24 @@ std::string Links::seal(const std::string& text, const Grant& grant) const {
   return through.empty() ? sign(text) : through + sign("member" + through + text);
 }
 
-bool Links::isSealOf(std::string_view given, const std::string& text,
-                     const StillHolds& stillHolds) const {
+bool Links::isSealOf(std::string_view given, const std::string& text, const Holds& holds) const {
   const Grant grant = grantIn(given);
-  return same(given, seal(text, grant)) && (nameOf(grant).empty() || stillHolds(grant));
+  return same(given, seal(text, grant)) && (nameOf(grant).empty() || holds(grant));
 }
 
 std::string Links::ticket(std::string_view path, const Grant& grant) const {
-  const std::string end = std::to_string(base::clock().wallMs() + kOpenMs);
+  const std::string end =
+      std::to_string(grant.shareKey.empty() ? base::clock().wallMs() + kOpenMs
+                                            : std::numeric_limits<int64_t>::max());
   return end + "-" + seal(end + std::string(path), grant);
 }
 
-bool Links::opens(std::string_view ticket, std::string_view path,
-                  const StillHolds& stillHolds) const {
+bool Links::opens(std::string_view ticket, std::string_view path, const Holds& holds) const {
   const size_t dash = ticket.find('-');
   if (dash == std::string_view::npos) return false;
   const std::string end(ticket.substr(0, dash));
   return base::toNumber<int64_t>(end).value_or(0) > base::clock().wallMs() &&
-         isSealOf(ticket.substr(dash + 1), end + std::string(path), stillHolds);
+         isSealOf(ticket.substr(dash + 1), end + std::string(path), holds);
 }
 
 std::string Links::server() const {
@@ -139,11 +140,12 @@ std::optional<Download> Links::read(const std::string& target, const std::string
   if (parts.size() < 3 || !parts[0].empty()) return std::nullopt;
   const auto sha = base::fromHex(parts[2]);
   if (!sha || sha->size() != 20) return std::nullopt;
+  const auto holds = [&](const Grant& grant) { return stillHolds(grant, *sha); };
   Download download{.sha = *sha, .size = 0, .name = request.query("name")};
 
   if (parts[1] == "content" && parts.size() == 4) {
     const std::string asked = request.query("ticket");
-    if (!opens(asked.empty() ? ticketIn(cookie) : asked, path, stillHolds)) return std::nullopt;
+    if (!opens(asked.empty() ? ticketIn(cookie) : asked, path, holds)) return std::nullopt;
     download.size = base::toNumber<int64_t>(parts[3]).value_or(0);
     return download;
   }
@@ -151,7 +153,7 @@ std::optional<Download> Links::read(const std::string& target, const std::string
   const bool picture = parts[1] == "picture" && parts.size() == 3;
   if (!film && !picture) return std::nullopt;
   const std::string proof = film ? std::string(parts[3]) : request.query("seal");
-  if (!isSealOf(proof, "thumbnail" + base::toHex(*sha), stillHolds)) return std::nullopt;
+  if (!isSealOf(proof, "thumbnail" + base::toHex(*sha), holds)) return std::nullopt;
   // "128*96", or one number.
   const std::string sides = film ? std::string(parts[4]) : request.query("size");
   for (const std::string_view side : base::split(sides, '*')) {

@@ -16,8 +16,8 @@ struct Link {
   std::string cookieValue;
 };
 
-/// By what somebody reaches a file that is not theirs: its addresses open only as long as they are
-/// a member of the album, or as the share link opens. Empty for a user's own files.
+/// By what somebody reaches a file that is not theirs: its addresses open only as long as the album
+/// or the share link holds it, and they are a member. Empty for a user's own files.
 struct Grant {
   uint64_t album = 0;
   uint64_t member = 0;
@@ -30,7 +30,8 @@ class Links {
  public:
   Links(ContentAddress address, std::string secret);
 
-  /// The address of a content, which opens for a day with the cookie.
+  /// The address of a content, which opens for a day with the cookie. One of a share link opens as
+  /// long as that: its page may stay open for days.
   Link content(std::string_view sha, int64_t size, std::string_view name,
                const Grant& grant = {}) const;
   /// The same for somebody without cookies: the address alone opens it.
@@ -52,7 +53,7 @@ class Links {
   std::string notePicture(std::string_view id) const;
   static constexpr std::string_view kNotePictures = "/note_pic/";
 
-  using StillHolds = std::function<bool(const Grant&)>;
+  using StillHolds = std::function<bool(const Grant&, const std::string& sha)>;
   std::optional<Download> read(const std::string& target, const std::string& cookie,
                                const StillHolds& stillHolds) const;
 
@@ -64,10 +65,11 @@ class Links {
   std::string sign(std::string_view text) const;
   /// "SIGNATURE" or "ALBUM.MEMBER.SIGNATURE" or "KEY.share.SIGNATURE".
   std::string seal(const std::string& text, const Grant& grant) const;
-  bool isSealOf(std::string_view given, const std::string& text,
-                const StillHolds& stillHolds) const;
+  using Holds = std::function<bool(const Grant&)>;
+  bool isSealOf(std::string_view given, const std::string& text, const Holds& holds) const;
   std::string ticket(std::string_view path, const Grant& grant) const;
-  bool opens(std::string_view ticket, std::string_view path, const StillHolds& stillHolds) const;
+  bool opens(std::string_view ticket, std::string_view path, const Holds& holds) const;
+
   const ContentAddress address_;
   const std::string secret_;
 };

@@ -18,6 +18,21 @@ std::string placeOfNote(const zelvar::NoteItem& note) {
   return "note-" + note.basic_info().note_id();
 }
 
+/// Whether the link holds one of these entries, or a folder above it.
+template <class Value>
+bool holdsOne(const View& account, const std::string& key, const std::string& entries,
+              const Value& value) {
+  return number(account.database,
+                "WITH RECURSIVE above(key, parent) AS (SELECT key, parent FROM entry WHERE " +
+                    entries +
+                    " UNION SELECT entry.key, entry.parent FROM entry, above WHERE "
+                    "entry.id = above.parent) "
+                    // In this order: the link may hold thousands.
+                    "SELECT EXISTS (SELECT 1 FROM above CROSS JOIN shared WHERE link = ?1 AND "
+                    "entry = above.key)",
+                key, value) != 0;
+}
+
 void showNote(const zelvar::NoteItem& note, SharedView& view) {
   const zelvar::HtmlTextMsg& text =
       note.has_article() ? note.article().comment() : note.html_text();
@@ -74,17 +89,21 @@ void Share::end(Account& account, const std::string& key) {
   run(account.database, "DELETE FROM shared_note WHERE link = ? AND user = ?", key, account.user);
 }
 
-bool Share::opens(const View& account, const std::string& key) {
-  return number(account.database,
-                "SELECT EXISTS (SELECT 1 FROM shared JOIN entry ON entry.key = shared.entry AND "
-                "entry.user = shared.user WHERE link = ?1 AND bin = 0) "
-                "OR EXISTS (SELECT 1 FROM shared_note JOIN note ON note.id = shared_note.note AND "
-                "note.user = shared_note.user WHERE link = ?1 AND deleted = 0)",
-                key) != 0;
+bool Share::holds(const View& account, const std::string& key, const std::string& sha) {
+  return holdsOne(account, key,
+                  "sha = ?2 AND user = (SELECT user FROM shared WHERE link = ?1) AND bin = 0",
+                  Blob{sha});
 }
 
 Share::Share(const View& account, std::string key) : owner_(account), key_(std::move(key)) {
-  if (!opens(account, key_)) throw Refusal{Code::noFile};
+  const int64_t showsSomething =
+      number(account.database,
+             "SELECT EXISTS (SELECT 1 FROM shared JOIN entry ON entry.key = shared.entry AND "
+             "entry.user = shared.user WHERE link = ?1 AND bin = 0) "
+             "OR EXISTS (SELECT 1 FROM shared_note JOIN note ON note.id = shared_note.note AND "
+             "note.user = shared_note.user WHERE link = ?1 AND deleted = 0)",
+             key_);
+  if (showsSomething == 0) throw Refusal{Code::noFile};
   owner_.user = static_cast<uint64_t>(
       number(account.database,
              "SELECT user FROM shared WHERE link = ?1 UNION ALL SELECT user FROM shared_note "
@@ -114,17 +133,9 @@ std::vector<zelvar::NoteItem> Share::notes() const {
 
 Entry Share::entry(std::string_view key) const {
   const std::optional<Entry> found = owner_.tree.find(owner_.user, key);
-  const bool isShared =
-      found && !found->bin &&
-      number(owner_.database,
-             "WITH RECURSIVE above(id, key, parent) AS (SELECT id, key, parent FROM entry WHERE "
-             "id = ? UNION ALL SELECT entry.id, entry.key, entry.parent FROM entry, above WHERE "
-             "entry.id = above.parent) "
-             // In this order: the link may hold thousands.
-             "SELECT EXISTS (SELECT 1 FROM above CROSS JOIN shared WHERE link = ? AND "
-             "entry = above.key)",
-             found->id, key_) != 0;
-  if (!isShared) throw Refusal{Code::noFile};
+  if (!found || found->bin || !holdsOne(owner_, key_, "id = ?2", found->id)) {
+    throw Refusal{Code::noFile};
+  }
   return *found;
 }
 

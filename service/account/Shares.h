@@ -18,7 +18,8 @@ class Share {
   /// Nothing happens when the link is not one of the user's.
   static void end(Account& account, const std::string& key);
 
-  static bool opens(const View& account, const std::string& key);
+  /// Whether the link still holds a file with this content.
+  static bool holds(const View& account, const std::string& key, const std::string& sha);
 
   /// Refuses an unknown key, and a link of which nothing is left.
   Share(const View& account, std::string key);

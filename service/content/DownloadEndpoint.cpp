@@ -21,7 +21,7 @@ bool faulty(const std::optional<ContentFault>& fault, Kind kind) {
 ServedFile refuse(int status, int64_t number) {
   return {{status,
            {{"X-ErrNo", std::to_string(number)}, {"Content-Type", "text/plain; charset=utf-8"}},
-           "链接已失效：分享已结束，或文件已被删除。\n"}};
+           "链接已失效：分享已结束，或文件已被删除或更改。\n"}};
 }
 
 struct Range {

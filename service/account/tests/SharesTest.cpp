@@ -1,3 +1,5 @@
+#include "base/Database.h"
+#include "base/Text.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/picgroup.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
@@ -36,6 +38,43 @@ TEST_F(SharesTest, SharesOpenForOthersAndNothingElseDoes) {
     download.mutable_files(0)->set_file_id(secret);
     bob->ask<zelvar::ZelvarSharePartDownloadMsgRsp>(12023, download);
     EXPECT_EQ(bob->code(), 1020);
+  });
+}
+
+TEST_F(SharesTest, AnAddressOpensAsLongAsTheLinkHoldsItsFile) {
+  std::string trip;
+  std::string photo;
+  std::string link;
+  const auto addresses = [&] {
+    std::vector<std::string> all;
+    const auto view = cloud->sharedView(link.substr(link.rfind('/') + 1), base::toHex(trip));
+    for (const auto& item : view.value().items) {
+      all.push_back(item.url);
+      all.push_back(item.pictureUrl);
+    }
+    return all;
+  };
+  const auto opens = [&](const std::string& url) {
+    return cloud->download(url.substr(url.find('/', 8)), "").has_value();
+  };
+  std::vector<std::string> page;
+  steps([&] {
+    trip = ada->makeFolder(ada->root(), "trip");
+    photo = ada->addFile(trip, "photo.jpg", "photo");
+    ada->addFile(ada->root(), "copy.jpg", "photo");
+    ada->addFile(trip, "lake.jpg", "lake");
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_dirs()->set_dirkey(trip);
+    link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+    page = addresses();
+  });
+  machine.runFor(3 * 24h);
+  steps([&] {
+    ASSERT_EQ(page.size(), 4u);
+    EXPECT_TRUE(std::ranges::all_of(page, opens)) << "the page is still open";
+    throwAway(*ada, trip, "", photo);
+    EXPECT_EQ(std::ranges::count_if(page, opens), 2);
+    EXPECT_TRUE(std::ranges::all_of(addresses(), opens));
   });
 }
 

@@ -10,6 +10,7 @@ enum class Code {
   noFolder = 1019,
   noFile = 1020,
   noParent = 1026,
+  tooMany = 1028,
   notAllowed = 1030,
   nameTaken = 1051,
   noSpace = 1053,

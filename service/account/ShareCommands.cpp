@@ -58,7 +58,7 @@ void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& reque
   const Share share(account, request.share_key());
   std::vector<zelvar::NoteItem> notes = newTo(account, share.notes());
   const Entry to = account.tree.folder(account.user, request.dst_dirkey());
-  for (const Entry& entry : share.entries()) account.tree.copy(entry, to, roomIn(account, to));
+  account.tree.copy(share.entries(), to, roomIn(account, to));
   for (zelvar::NoteItem& note : notes) addNote(account, note);
 }
 

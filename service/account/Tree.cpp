@@ -17,6 +17,10 @@
 namespace service {
 namespace {
 constexpr size_t kLongestExtension = 200;
+/// At once: others wait for some seconds meanwhile.
+constexpr int64_t kMostCopied = 150'000;
+/// Whoever has more copies nothing.
+constexpr int64_t kMostEntries = 1'000'000;
 /// Of the keys of files that come together. What follows is random enough to be found nowhere else.
 constexpr size_t kAlike = 13;
 
@@ -646,8 +650,10 @@ bool Tree::haveSameContent(const Entry& one, const Entry& other, uint64_t sender
   return true;
 }
 
-void Tree::copy(const Entry& entry, const Entry& to, int64_t room) {
-  if (isInside(to, entry.id)) throw Refusal{Code::badRequest};
+void Tree::copy(std::vector<Entry> entries, const Entry& to, int64_t room) {
+  for (const Entry& entry : entries) {
+    if (isInside(to, entry.id)) throw Refusal{Code::badRequest};
+  }
   const auto change = [](Entry& copy, const Entry& parent) {
     copy.user = parent.user;
     copy.key.clear();
@@ -666,7 +672,7 @@ void Tree::copy(const Entry& entry, const Entry& to, int64_t room) {
                             for (Entry& file : files) change(file, parent);
                             insert(files);
                           }};
-  copyEach(to.user, {entry}, to, room, copier);
+  copyEach(to.user, std::move(entries), to, room, copier);
 }
 
 void Tree::copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to, int64_t room,
@@ -677,9 +683,16 @@ void Tree::copyEach(uint64_t sender, std::vector<Entry> entries, const Entry& to
     if (usedSpace(entry.user) > room) room -= sizeWithAll(entry);
   }
   if (room < 0) throw Refusal{Code::noSpace};
+  if (entries.empty()) return;
+  // Two folders that are copied into one another, again and again, grow without end.
+  int64_t left = std::min(
+      kMostCopied,
+      kMostEntries - number(database_, "SELECT count(*) FROM entry WHERE user = ?", to.user));
   // No recursion: folders may lie deeper in each other than the stack allows.
   std::vector<std::pair<Entry, Entry>> folders;  // each with its copy
   const auto copyAll = [&](std::vector<Entry> all, const Entry& parent) {
+    left -= std::ssize(all);
+    if (left < 0) throw Refusal{Code::tooMany};
     std::erase_if(all, [&](const Entry& each) {
       if (each.isFolder) folders.emplace_back(each, copier.folder(each, parent));
       return each.isFolder;

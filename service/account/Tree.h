@@ -154,8 +154,8 @@ class Tree {
   /// lost. In an album, the files of other members don't count: they may delete them.
   std::optional<Entry> same(uint64_t sender, const Entry& folder, const Entry& entry) const;
   /// Copies with everything below what the folder does not have yet; a taken name gets a number.
-  /// Refuses more bytes than there is room for.
-  void copy(const Entry& entry, const Entry& to, int64_t room);
+  /// Refuses more bytes than there is room for, and more entries than others can wait for.
+  void copy(std::vector<Entry> entries, const Entry& to, int64_t room);
   /// Adds the copies to their new folder, where their names are free.
   struct Copier {
     std::function<Entry(Entry folder, const Entry& parent)> folder;

@@ -3,6 +3,7 @@
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/picgroup.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
+#include "service/account/Refusal.h"
 #include "service/account/tests/CloudTest.h"
 
 namespace service {
@@ -113,6 +114,28 @@ TEST_F(SharesTest, SavingAShareTakesSpaceButNotTheSendersGroup) {
     bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
     EXPECT_EQ(bob->code(), 1053);
     EXPECT_EQ(namesIn(*bob, save.dst_dirkey()), Names());
+  });
+}
+
+TEST_F(SharesTest, ACopyForWhichOthersWouldWaitIsRefusedWhole) {
+  steps([this] {
+    const std::string trip = ada->makeFolder(ada->root(), "trip");
+    ada->makeFolder(trip, "day");
+    base::Database(folder / "accounts.db").execute(R"(
+      WITH RECURSIVE n(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM n WHERE n < 150000)
+      INSERT INTO entry SELECT NULL, user, folder, randomblob(16), parent, n, size, sha, md5,
+        created, modified, kind, starred, media, change, bin, binned, listed, kept_until
+        FROM entry, n WHERE name = 'day'
+    )");
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_dirs()->set_dirkey(trip);
+    const std::string link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+    zelvar::ZelvarShareSaveDataMsgReq save;
+    save.set_share_key(link.substr(link.rfind('/') + 1));
+    save.set_dst_dirkey(bob->root());
+    bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+    EXPECT_EQ(bob->code(), static_cast<int>(Code::tooMany));
+    EXPECT_EQ(namesIn(*bob, bob->root()), Names());
   });
 }
 

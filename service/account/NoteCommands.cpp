@@ -13,6 +13,8 @@ namespace service {
 namespace {
 
 constexpr int kMostNotesInPage = 500;
+/// In one note; phones stop at five.
+constexpr int kMostPictures = 100;
 /// Lists come with the notes' texts, and clients accept no response of 1 MB.
 constexpr size_t kMostTextInPage = 512 << 10;
 
@@ -155,6 +157,7 @@ void noteDetail(const View& account, const zelvar::NoteDetailMsgReq& request,
 
 void expectPictures(Account& account, const zelvar::NotePreUploadMsgReq& request,
                     zelvar::NotePreUploadMsgRsp& reply) {
+  if (request.pics_size() > kMostPictures) throw Refusal{Code::badRequest};
   *reply.mutable_pics() = request.pics();
   for (zelvar::PicMsg& picture : *reply.mutable_pics()) expectNotePicture(account, picture);
 }

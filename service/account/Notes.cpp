@@ -47,6 +47,14 @@ void showPicture(Account& account, uint64_t user, const std::string& note, const
       note, id);
 }
 
+/// Unless a note shows it.
+void noteUnused(Account& account, const std::string& id) {
+  run(account.database,
+      "INSERT OR IGNORE INTO unused_picture SELECT id, ? FROM note_picture WHERE id = ? "
+      "AND id NOT IN (SELECT id FROM shown_picture WHERE id = ?)",
+      base::clock().wallMs(), id, id);
+}
+
 /// Nobody gets a picture that is no longer shown. It stays for a while, since a device that has not
 /// heard of the change may still bring a text with it. Other users' notes count too: a note that
 /// was shared is copied with its pictures' addresses.
@@ -60,10 +68,7 @@ void changePictures(Account& account, const std::string& note, const Ids& before
     if (now.contains(id)) continue;
     run(account.database, "DELETE FROM shown_picture WHERE id = ? AND user = ? AND note = ?", id,
         account.user, note);
-    run(account.database,
-        "INSERT OR IGNORE INTO unused_picture SELECT id, ? FROM note_picture WHERE id = ? "
-        "AND id NOT IN (SELECT id FROM shown_picture WHERE id = ?)",
-        time, id, id);
+    noteUnused(account, id);
   }
   eachRow(query(account.database,
                 "DELETE FROM note_picture WHERE id IN "
@@ -162,18 +167,20 @@ void addNote(Account& account, zelvar::NoteItem& note, const std::string& id) {
 void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
   picture.clear_pic_id();
   picture.set_fast_flag(0);
-  eachRow(query(account.database,
-                "SELECT id, size, sha FROM note_picture WHERE user = ? AND md5 = ? AND "
-                "length(md5) > 0",
-                account.user, Blob{picture.pic_md5()}),
-          [&](Row row) {
-            picture.set_pic_id(row.text());
-            Entry content;
-            content.size = row.number();
-            content.sha = row.text();  // none if it never came
-            const bool isThere = !content.sha.empty() && account.contents.has(content);
-            picture.set_fast_flag(isThere ? 1 : 0);
-          });
+  const auto use = [&](Row row) {
+    picture.set_pic_id(row.text());
+    Entry content;
+    content.size = row.number();
+    content.sha = row.text();  // none if it never came
+    const bool isThere = !content.sha.empty() && account.contents.has(content);
+    picture.set_fast_flag(isThere ? 1 : 0);
+  };
+  if (!picture.pic_md5().empty()) {
+    eachRow(
+        query(account.database, "SELECT id, size, sha FROM note_picture WHERE user = ? AND md5 = ?",
+              account.user, Blob{picture.pic_md5()}),
+        use);
+  }
   if (!picture.has_pic_id()) {
     picture.set_pic_id(base::toHex(base::random().bytes(16)));
     run(account.database, "INSERT INTO note_picture (id, user, md5) VALUES (?, ?, ?)",
@@ -183,6 +190,7 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
   const bool hasRoom = picture.fast_flag() != 0 || picture.pic_size() <= account.contents.room();
   if (!hasRoom) throw Refusal{Code::noSpace};
   run(account.database, "DELETE FROM unused_picture WHERE id = ?", picture.pic_id());
+  if (picture.fast_flag() == 0) noteUnused(account, picture.pic_id());  // it may never come
   picture.set_pic_url(account.links.notePicture(picture.pic_id()));
 }
 
@@ -200,6 +208,7 @@ bool acceptNotePicture(Account& account, const std::string& id, const Entry& con
   if (isAccepted) {
     run(account.database, "UPDATE note_picture SET sha = ?, size = ? WHERE id = ?",
         Blob{content.sha}, content.size, id);
+    run(account.database, "DELETE FROM unused_picture WHERE id = ?", id);
   } else {
     account.contents.release(content.sha);
   }

@@ -279,6 +279,34 @@ TEST_F(NotesTest, APictureGoesSomeWeeksAfterTheLastNoteThatShowedIt) {
   });
 }
 
+TEST_F(NotesTest, APictureThatNeverComesIsForgotten) {
+  std::string id;
+  const auto changeSomeNote = [this] {
+    ada->ask<zelvar::NoteAddMsgRsp>(14001, zelvar::NoteAddMsgReq());
+  };
+  steps([&] {
+    zelvar::NotePreUploadMsgReq announce;
+    announce.add_pics();
+    announce.add_pics();
+    const auto reply = ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce);
+    id = reply.pics(0).pic_id();
+    EXPECT_NE(id, reply.pics(1).pic_id()) << "without digests, each is another one";
+    while (announce.pics_size() < 1000) announce.add_pics();
+    ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce);
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::badRequest));
+  });
+  machine.runFor(20 * 24h);
+  steps([&] {
+    changeSomeNote();
+    EXPECT_TRUE(cloud->expectsNotePicture(id));
+  });
+  machine.runFor(11 * 24h);
+  steps([&] {
+    changeSomeNote();
+    EXPECT_FALSE(cloud->expectsNotePicture(id));
+  });
+}
+
 TEST_F(NotesTest, APictureThatTheDiskHasLostIsSentAgain) {
   steps([this] {
     const base::testing::QuietLog quiet;

@@ -228,7 +228,9 @@ void clearRedDot(Account& account, const zelvar::ZelvarActSetRedDotMsgReq&,
 
 void statistics(Account& account, const zelvar::KzxProxyClientReq& request,
                 zelvar::KzxProxyClientRsp&) {
-  report(account, "statistics", request.SerializeAsString());
+  const std::string text = request.SerializeAsString();
+  // On a full disk they are dropped: phones would send all of them again every minute.
+  if (std::ssize(text) <= account.contents.room()) report(account, "statistics", text);
 }
 
 // Tickets for web pages.

@@ -31,7 +31,7 @@ base::HttpResponse collect(const Web::Context& context, ReportFolder& folder,
   if (!json || !QJsonDocument::fromJson(QByteArray::fromStdString(*json)).isArray()) {
     return {.status = 400};
   }
-  if (!folder.keep(hexDigest(*json) + ".txt", *json)) return {.status = 500};
+  folder.keep(hexDigest(*json) + ".txt", *json);  // what a full disk doesn't take is dropped
   const auto config = base::readFile(context.folder / "chat-analytics.json");
   if (!config) return {};
   return {200, {{"Content-Encoding", "rc4"}}, platform::rc4(key, *config).value_or("")};

@@ -35,9 +35,9 @@ void addEventCollector(Web& web) {
     const auto batch = bytes ? qelkel::unpack<tallyo::Batch>(*bytes) : std::nullopt;
     if (!batch) return {.status = 400};
     // A batch whose answer was lost comes again with the same first event, and replaces itself.
-    const bool kept =
-        batch->events.empty() || folder->keep(batch->events.front().id + ".txt", readable(*batch));
-    return {.status = kept ? 200 : 500};
+    // What a full disk doesn't take is dropped: it would come again every minute.
+    if (!batch->events.empty()) folder->keep(batch->events.front().id + ".txt", readable(*batch));
+    return {};
   });
 }
 

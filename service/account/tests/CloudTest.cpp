@@ -1,11 +1,13 @@
 #include "service/account/tests/CloudTest.h"
 
 #include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/cloud/protocol/activity.pb.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
 #include "sdk/cloud/protocol/config.pb.h"
 #include "sdk/cloud/protocol/feed.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
+#include "sdk/cloud/protocol/statistics.pb.h"
 #include "service/account/AlbumCaller.h"
 #include "service/account/Refusal.h"
 
@@ -101,6 +103,21 @@ TEST_F(CloudTest, ClipboardAndSettingsReachTheOtherDevices) {
 }
 
 /// Else one user could take all memory.
+TEST_F(CloudTest, AFullDiskDropsStatisticsAndRefusesWhatAPersonHasWritten) {
+  steps([this] {
+    cloud->setStore({.room = [] { return int64_t{0}; }});
+    zelvar::KzxProxyClientReq statistics;
+    statistics.mutable_table39()->add_items()->set_web_referer(std::string(200'000, 'x'));
+    ada->ask<zelvar::KzxProxyClientRsp>(15012, statistics);
+    EXPECT_EQ(ada->code(), 0) << "phones would send them again and again";
+    zelvar::ZelvarActFeedBackMsgReq feedback;
+    feedback.set_text(std::string(200'000, 'x'));
+    ada->ask<zelvar::ZelvarActFeedBackMsgRsp>(17003, feedback);
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::noSpace));
+    cloud->setStore({});
+  });
+}
+
 TEST_F(CloudTest, WhatUsersKeepComesInAnswersThatClientsAccept) {
   const std::string text(200'000, 'x');
   steps([&] {

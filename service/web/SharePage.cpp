@@ -25,6 +25,7 @@ input { all: revert; pointer-events: none }  /* a note's boxes are its author's 
 .items img, .items video { flex: 0 0 100%; max-height: 70vh; object-fit: contain }
 .items button { width: auto; height: auto; margin: 0; padding: .5em .8em; color: #e64340;
                 background: #f4f5f7; white-space: nowrap }
+.items button:disabled { color: #888a8c }
 .button { display: block; padding: 11px; border-radius: 5px; background: #367be7; color: #fff;
           text-align: center }
 </style>
@@ -135,17 +136,23 @@ bool isInClient(const base::HttpRequest& request) {
 // The user's own links.
 
 constexpr auto kOwnLinksPath = "/share-links/";
-/// A form that is sent leaves the old list in the history, for the next step back.
-constexpr auto kEndWithoutHistory = R"(
+/// The list stays as it is: the next link would move under a double click. A form that is sent
+/// would also leave the old list in the history.
+constexpr auto kEndInPlace = R"(
 document.addEventListener('submit', event => {
   event.preventDefault();
-  fetch(event.target.action, {method: 'POST'}).finally(() => location.reload());
+  const button = event.target.querySelector('button');
+  button.disabled = true;
+  fetch(event.target.action, {method: 'POST'}).then(answer => {
+    if (!answer.ok) throw answer;
+    button.textContent = '已结束';
+  }).catch(() => location.reload());  // it tells why
 });
 )";
 
 /// The page shows names that others have given, so this script alone may run.
 std::string policyOfOwnLinks() {
-  const QByteArray digest = QByteArray::fromStdString(base::sha256(kEndWithoutHistory)).toBase64();
+  const QByteArray digest = QByteArray::fromStdString(base::sha256(kEndInPlace)).toBase64();
   return kPolicy + ("; connect-src 'self'; script-src 'sha256-" + digest.toStdString() + "'");
 }
 
@@ -169,10 +176,9 @@ base::HttpResponse ownLinks(const Web::Context& context, const base::HttpRequest
     return sharePage(200, "分享链接",
                      "<p>没有正在分享的链接。分享文件后，可以在这里结束分享。</p>\n");
   }
-  return sharePage(
-      200, "分享链接",
-      "<ul class=\"items\">\n" + list + "</ul>\n<script>" + kEndWithoutHistory + "</script>",
-      policyOfOwnLinks());
+  return sharePage(200, "分享链接",
+                   "<ul class=\"items\">\n" + list + "</ul>\n<script>" + kEndInPlace + "</script>",
+                   policyOfOwnLinks());
 }
 
 std::string fromOwner(const SharedView& view) {

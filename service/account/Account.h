@@ -43,11 +43,6 @@ struct View {
   const Archives& archives;
   const Links& links;
   uint64_t user;
-
-  /// What the addresses of the file depend on.
-  Grant grantFor(const Entry& file) const {
-    return Albums::isAlbum(file.user) ? Grant{file.user, user} : Grant();
-  }
 };
 
 /// The same for a command that may change it. The database is in a transaction that is undone when

@@ -93,9 +93,6 @@ constexpr uint64_t kNobody = 0;
 /// One that names more than a few hundred files.
 constexpr size_t kLongRequest = 64 << 10;
 
-constexpr auto kLoginSeal = "login.seal";
-constexpr size_t kLoginSealSize = 16;
-
 std::unordered_map<uint32_t, Command> allCommands() {
   std::unordered_map<uint32_t, Command> all;
   for (const auto& subject :
@@ -146,6 +143,10 @@ class Cloud::Model {
       records_.contents.noteUnread();
       Account all = accountOf(records_, kNobody, firstRevision_);
       noteShownPictures(all);
+      // Lists that phones have got from older programs hold addresses that open nothing any more.
+      for (const int64_t user : numbers(query(records_.database, "SELECT user FROM tree"))) {
+        records_.tree.forgetChanges(static_cast<uint64_t>(user));
+      }
     });
     log_.sync();
     show();
@@ -414,20 +415,23 @@ bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder) {
 
 std::optional<std::string> Cloud::loginSeal(uint64_t user, const std::string& login) const {
   std::optional<std::string> seal;
-  model_->read([&](View account) {
+  model_->read([&](const View& account) {
     const int64_t ends =
         number(account.database, "SELECT count(*) FROM used_ticket WHERE digest = ?",
                Blob{base::sha1(login)});
-    if (ends > 0) return;
-    account.user = user;
-    seal = value(account, kLoginSeal).value_or("");
+    if (ends == 0) seal = loginSealOf(account, user);
   });
   return seal;
 }
 
 void Cloud::endLogins(uint64_t user) {
   model_->with(user, [](Account& account) {
-    setValue(account, kLoginSeal, base::random().bytes(kLoginSealSize));
+    renewLoginSeal(account);
+    // The addresses in lists that phones have open nothing any more.
+    account.tree.forgetChanges(account.user);
+    for (const Album& album : account.albums.of(account.user)) {
+      account.tree.forgetChanges(album.id);
+    }
   });
 }
 
@@ -569,11 +573,15 @@ void Cloud::endSharing(uint64_t user, const std::string& key) {
 
 std::optional<Download> Cloud::download(const std::string& target,
                                         const std::string& cookie) const {
-  const auto stillHolds = [this](const Grant& grant, const std::string& sha) {
-    bool holds = false;
+  const auto stillHolds = [this](Grant& grant, const std::string& sha) {
+    bool holds = true;
     model_->read([&](const View& account) {
-      holds = grant.shareKey.empty() ? account.albums.holds(grant.member, grant.album, sha)
-                                     : Share::holds(account, grant.shareKey, sha);
+      if (!grant.shareKey.empty()) {
+        holds = Share::holds(account, grant.shareKey, sha);
+        return;
+      }
+      grant.loginSeal = loginSealOf(account, grant.member);
+      holds = grant.album == 0 || account.albums.holds(grant.member, grant.album, sha);
     });
     return holds;
   };

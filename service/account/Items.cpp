@@ -6,6 +6,7 @@
 #include "base/Format.h"
 #include "base/Text.h"
 #include "service/account/Places.h"
+#include "service/account/Values.h"
 
 namespace service {
 namespace {
@@ -38,6 +39,12 @@ void fill(const Entry& folder, zelvar::DirItem& item) {
   item.set_parent_dir_name(folder.parentName);
 }
 
+Grant grantFor(const View& account, const Entry& file) {
+  return {.album = Albums::isAlbum(file.user) ? file.user : 0,
+          .member = account.user,
+          .loginSeal = loginSealOf(account, account.user)};
+}
+
 void fill(const View& account, const Entry& file, zelvar::FileItem& item) {
   item.set_file_id(file.key);
   item.set_file_name(file.name);
@@ -57,11 +64,11 @@ void fill(const View& account, const Entry& file, zelvar::FileItem& item) {
     item.mutable_ext_info()->set_pic_group_id(groupOf(item.ext_info()));
   if (file.kind == FileKind::picture || file.kind == FileKind::film) {
     item.mutable_ext_info()->set_thumb_url(
-        account.links.thumbnail(file.sha, file.kind == FileKind::film, account.grantFor(file)));
+        account.links.thumbnail(file.sha, file.kind == FileKind::film, grantFor(account, file)));
   }
   if (item.ext_info().music_info().has_album_thumb_url()) {
     item.mutable_ext_info()->mutable_music_info()->set_album_thumb_url(
-        account.links.thumbnail(file.sha, false, account.grantFor(file)));
+        account.links.thumbnail(file.sha, false, grantFor(account, file)));
   }
 }
 

@@ -12,6 +12,9 @@ void fill(const View& account, const Entry& file, zelvar::FileItem& item);
 
 void fill(const View& account, const Entry& picture, zelvar::PictureDetailItem& item);
 
+/// What the addresses of the file depend on.
+Grant grantFor(const View& account, const Entry& file);
+
 /// Phones send no photo that a list names. So one whose content is lost stands in none.
 bool isListed(const View& account, const Entry& file);
 

@@ -35,7 +35,6 @@ bool same(std::string_view a, std::string_view b) {
 
 std::string nameOf(const Grant& grant) {
   if (!grant.shareKey.empty()) return grant.shareKey + "." + kShareLink + ".";
-  if (grant.album == 0) return {};
   return std::to_string(grant.album) + "." + std::to_string(grant.member) + ".";
 }
 
@@ -64,12 +63,12 @@ std::string Links::sign(std::string_view text) const {
 
 std::string Links::seal(const std::string& text, const Grant& grant) const {
   const std::string through = nameOf(grant);
-  return through.empty() ? sign(text) : through + sign("member" + through + text);
+  return through + sign("member" + through + grant.loginSeal + text);
 }
 
 bool Links::isSealOf(std::string_view given, const std::string& text, const Holds& holds) const {
-  const Grant grant = grantIn(given);
-  return same(given, seal(text, grant)) && (nameOf(grant).empty() || holds(grant));
+  Grant grant = grantIn(given);
+  return holds(grant) && same(given, seal(text, grant));
 }
 
 std::string Links::ticket(std::string_view path, const Grant& grant) const {
@@ -140,7 +139,7 @@ std::optional<Download> Links::read(const std::string& target, const std::string
   if (parts.size() < 3 || !parts[0].empty()) return std::nullopt;
   const auto sha = base::fromHex(parts[2]);
   if (!sha || sha->size() != 20) return std::nullopt;
-  const auto holds = [&](const Grant& grant) { return stillHolds(grant, *sha); };
+  const auto holds = [&](Grant& grant) { return stillHolds(grant, *sha); };
   Download download{.sha = *sha, .size = 0, .name = request.query("name")};
 
   if (parts[1] == "content" && parts.size() == 4) {

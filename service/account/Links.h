@@ -16,12 +16,14 @@ struct Link {
   std::string cookieValue;
 };
 
-/// By what somebody reaches a file that is not theirs: its addresses open only as long as the album
-/// or the share link holds it, and they are a member. Empty for a user's own files.
+/// By what somebody reaches a file. Its addresses open only as long as the share link holds it; or
+/// until the user has a new password, and as long as the album holds it and they are a member.
 struct Grant {
-  uint64_t album = 0;
+  uint64_t album = 0;  // 0 for the user's own files
   uint64_t member = 0;
   std::string shareKey = {};
+  /// What the user's tickets are sealed with, too. It stands in no address.
+  std::string loginSeal = {};
 };
 
 /// Makes the addresses that the cloud gives out, and reads them when somebody comes with one. They
@@ -32,14 +34,13 @@ class Links {
 
   /// The address of a content, which opens for a day with the cookie. One of a share link opens as
   /// long as that: its page may stay open for days.
-  Link content(std::string_view sha, int64_t size, std::string_view name,
-               const Grant& grant = {}) const;
+  Link content(std::string_view sha, int64_t size, std::string_view name, const Grant& grant) const;
   /// The same for somebody without cookies: the address alone opens it.
   std::string open(std::string_view sha, int64_t size, std::string_view name,
-                   const Grant& grant = {}) const;
+                   const Grant& grant) const;
   /// The address never changes for a picture, so that clients can keep what they fetched. The
   /// client puts the size behind it: "&size=128*128", or "/128" for a video.
-  std::string thumbnail(std::string_view sha, bool film, const Grant& grant = {}) const;
+  std::string thumbnail(std::string_view sha, bool film, const Grant& grant) const;
 
   /// The page of a share link; its key opens it.
   std::string share(std::string_view key) const;
@@ -53,7 +54,8 @@ class Links {
   std::string notePicture(std::string_view id) const;
   static constexpr std::string_view kNotePictures = "/note_pic/";
 
-  using StillHolds = std::function<bool(const Grant&, const std::string& sha)>;
+  /// Whether the grant still gives access to the content. Completes it with the seal.
+  using StillHolds = std::function<bool(Grant&, const std::string& sha)>;
   std::optional<Download> read(const std::string& target, const std::string& cookie,
                                const StillHolds& stillHolds) const;
 
@@ -63,9 +65,9 @@ class Links {
 
  private:
   std::string sign(std::string_view text) const;
-  /// "SIGNATURE" or "ALBUM.MEMBER.SIGNATURE" or "KEY.share.SIGNATURE".
+  /// "ALBUM.MEMBER.SIGNATURE" or "KEY.share.SIGNATURE".
   std::string seal(const std::string& text, const Grant& grant) const;
-  using Holds = std::function<bool(const Grant&)>;
+  using Holds = std::function<bool(Grant&)>;
   bool isSealOf(std::string_view given, const std::string& text, const Holds& holds) const;
   std::string ticket(std::string_view path, const Grant& grant) const;
   bool opens(std::string_view ticket, std::string_view path, const Holds& holds) const;

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "service/account/Account.h"
+#include "service/account/Items.h"
 
 namespace service {
 
@@ -49,19 +50,19 @@ void expectFile(Account& account, const Entry& folder, const Request& request, R
 
 template <class Item>
 void fillAddresses(const View& account, const Entry& file, Item& item) {
-  const Link link = account.links.content(file.sha, file.size, file.name, account.grantFor(file));
+  const Link link = account.links.content(file.sha, file.size, file.name, grantFor(account, file));
   item.set_download_url(link.url);
   item.set_cookie_name(link.cookieName);
   item.set_cookie_value(link.cookieValue);
   // Players ask without cookies.
   if (file.kind == FileKind::film) {
-    item.set_video_url(account.links.open(file.sha, file.size, file.name, account.grantFor(file)));
+    item.set_video_url(account.links.open(file.sha, file.size, file.name, grantFor(account, file)));
   }
 }
 
 template <class Reply>
 void fillPreviewServer(const View& account, const Entry& file, Reply& reply) {
-  const Link link = account.links.content(file.sha, file.size, file.name, account.grantFor(file));
+  const Link link = account.links.content(file.sha, file.size, file.name, grantFor(account, file));
   reply.set_ip(account.links.address().host);
   reply.set_dns(account.links.address().host);
   reply.set_port(account.links.address().downloadPort);

@@ -17,6 +17,10 @@ void removeValue(Account& account, const std::string& name);
 /// 0 when missing.
 int64_t numberValue(const View& account, const std::string& name);
 
+/// What the tickets of any user are sealed with; another one after a new password.
+std::string loginSealOf(const View& account, uint64_t user);
+void renewLoginSeal(Account& account);
+
 /// Of any user; the number of one who has none.
 std::string nicknameOf(const View& account, uint64_t user);
 

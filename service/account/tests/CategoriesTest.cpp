@@ -50,6 +50,31 @@ TEST_F(CategoriesTest, ACategoryTellsTheNewNameOfAFolder) {
   });
 }
 
+/// As when a phone was lost.
+TEST_F(CategoriesTest, ANewPasswordEndsTheAddressesOfPicturesAndPhonesGetOthers) {
+  steps([this] {
+    ada->addFile(ada->root(), "a.jpg", "a");
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(static_cast<int>(FileKind::picture));
+    const auto list = [&] {
+      request.set_load_type(request.local_version().empty() ? 1 : 0);
+      const auto page = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+      request.set_local_version(page.server_version());
+      return page.files_size() == 0 ? "" : page.files(0).ext_info().thumb_url();
+    };
+    const auto opens = [&](const std::string& url) {
+      return cloud->download(url.substr(url.find('/', 8)) + "&size=64*64", "").has_value();
+    };
+    const std::string known = list();
+    EXPECT_TRUE(opens(known));
+    cloud->endLogins(1);
+    EXPECT_FALSE(opens(known));
+    list();
+    EXPECT_EQ(request.local_version(), "") << "phones load the list anew";
+    EXPECT_TRUE(opens(list()));
+  });
+}
+
 /// Phones ask for page after page until the last one.
 TEST_F(CategoriesTest, TheTimesOfPhotosAreToldToTheirEndAfterOlderChangesWereForgotten) {
   steps([this] {

@@ -593,11 +593,7 @@ AccessServer::Result AccessServer::business(const Call& call) {
   if (const auto other = services_.find(call.request.ServiceCmd); other != services_.end()) {
     return {.data = other->second(call.user, std::string(businessData(call.request)))};
   }
-  // Tells a request that is sent again, after a broken connection, from another one like it.
-  const std::string serial =
-      std::to_string(call.request.Wid) + ' ' + std::to_string(call.request.Seq);
-  Answer answer =
-      cloud_.answer(call.user, serial + ' ' + call.request.ServiceCmd, businessData(call.request));
+  Answer answer = cloud_.answer(call.user, call.request.ServiceCmd, businessData(call.request));
   if (answer.code == 0) return {.data = std::move(answer.body)};
   // The field is too small for some codes; clients read the text first.
   const bool fits = answer.code == static_cast<int16_t>(answer.code);

@@ -364,7 +364,7 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
     return {static_cast<int>(Code::badRequest), {}};
   }
   std::optional<RepeatedRequest> repeated;
-  if (found->second.isDoneOnce) repeated = RepeatedRequest::of(command, found->first, request);
+  if (found->second.isDoneOnce) repeated = RepeatedRequest::of(found->first, request);
   const bool isLong = found->second.readsMuch || request.size() > kLongRequest;
   Answer answer;
   std::vector<Entry> promised;

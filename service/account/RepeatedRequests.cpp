@@ -8,11 +8,8 @@
 namespace service {
 namespace {
 
-/// Connections give up after a minute. Much longer would be wrong: each start of a client numbers
-/// its requests from one again.
-constexpr int64_t kNumberedMs = 90 * 1000;
 /// A person may try again on another day.
-constexpr int64_t kNamedMs = 7LL * 24 * 3600 * 1000;
+constexpr int64_t kRememberedMs = 7LL * 24 * 3600 * 1000;
 
 }  // namespace
 
@@ -22,32 +19,25 @@ bool isName(std::string_view text) {
          text.find_first_not_of("0123456789ABCDEF-") == std::string_view::npos;
 }
 
-std::optional<RepeatedRequest> RepeatedRequest::of(const std::string& command, uint32_t number,
-                                                   const std::string& request) {
+std::optional<RepeatedRequest> RepeatedRequest::of(uint32_t command, const std::string& request) {
   const std::string name = zelvar::headOfRequest(request).request_name();
-  if (isName(name)) {
-    const std::string body = zelvar::bodyOfRequest(request, number);
-    return RepeatedRequest(name + std::to_string(number) + ':' + body, kNamedMs);
-  }
-  if (command.starts_with("zelvar.")) return std::nullopt;
-  return RepeatedRequest(command + request, kNumberedMs);
+  if (!isName(name)) return std::nullopt;
+  const std::string body = zelvar::bodyOfRequest(request, command);
+  return RepeatedRequest(base::sha1(name + std::to_string(command) + ':' + body));
 }
-
-RepeatedRequest::RepeatedRequest(const std::string& identity, int64_t rememberedMs)
-    : id_(base::sha1(identity)), rememberedMs_(rememberedMs) {}
 
 std::optional<std::string> RepeatedRequest::earlierAnswer(const View& account) const {
   std::optional<std::string> answer;
   eachRow(query(account.database,
                 "SELECT answer FROM answered WHERE user = ? AND request = ? AND abs(time - ?) <= ?",
-                account.user, Blob{id_}, base::clock().wallMs(), rememberedMs_),
+                account.user, Blob{id_}, base::clock().wallMs(), kRememberedMs),
           [&](Row row) { answer = row.text(); });
   return answer;
 }
 
 void RepeatedRequest::keepAnswer(Account& account, const std::string& answer) const {
   const int64_t now = base::clock().wallMs();
-  run(account.database, "DELETE FROM answered WHERE abs(time - ?) > ?", now, kNamedMs);
+  run(account.database, "DELETE FROM answered WHERE abs(time - ?) > ?", now, kRememberedMs);
   run(account.database, "INSERT OR REPLACE INTO answered VALUES (?, ?, ?, ?)", account.user,
       Blob{id_}, now, Blob{answer});
 }

@@ -1,6 +1,7 @@
 #include "sdk/cloud/net/xpNetService.h"
 
 #include "base/Process.h"
+#include "base/RandomSource.h"
 #include "sdk/cloud/net/PerLogin.h"
 #include "sdk/cloud/protocol/Envelope.h"
 
@@ -55,11 +56,11 @@ void xpNetService::pack(const Message& request, Exchange exchange) {
   zelvar::ExtReqHead head;
   if (!openId.empty()) fillToken(*context, openId, *head.mutable_token_info());
   if (group != 0) fillGroup(group, login.uin, *head.mutable_group_info());
-  if (!exchange.requestName.empty()) head.set_request_name(exchange.requestName);
-  const bool hasHead = head.ByteSizeLong() != 0;
+  // The link sends a request again when its connection breaks.
+  head.set_request_name(exchange.requestName.empty() ? base::random().uuid()
+                                                     : exchange.requestName);
 
-  std::optional<std::string> bytes =
-      zelvar::packRequest(hasHead ? &head : nullptr, exchange.number, request);
+  std::optional<std::string> bytes = zelvar::packRequest(&head, exchange.number, request);
   if (!bytes) return exchange.done(cloud::requestNotPacked, nullptr, true);
   exchange.bytes = std::move(*bytes);
   send(std::make_shared<const Exchange>(std::move(exchange)));

@@ -29,7 +29,7 @@ template <class Request, class Response>
 struct Command {
   const char* service;
   uint32_t number;
-  /// Of one request that may be repeated; see zelvar::ExtReqHead.
+  /// Of one request that its caller may repeat; see zelvar::ExtReqHead. All others get one each.
   std::string_view requestName = {};
 
   /// Sent at once: the name need not live longer.

@@ -188,12 +188,15 @@ TEST_F(AccessServerTest, ARequestThatIsSentAgainIsDoneOnce) {
   folder.set_parent_dirkey(info.main_dirkey());
   folder.set_dir_name("trip");
   body.ServiceCmd = "zelvar.disk_dir.2614";
-  body.BusiBuff = *zelvar::packRequest(nullptr, 2614, folder);
-  for (const int32_t number : {50, 50, 51}) {
-    body.Seq = number;
+  // Each start of a phone numbers its requests from one again.
+  const std::string name = base::random().uuid();
+  for (const std::string& each : {name, name, base::random().uuid()}) {
+    zelvar::ExtReqHead head;
+    head.set_request_name(each);
+    body.BusiBuff = *zelvar::packRequest(&head, 2614, folder);
     const auto answer = ask(body, QelEncryptTypeB2);
     ASSERT_TRUE(answer);
-    EXPECT_EQ(answer->BizCode == 0, number == 50) << "there is such a folder by then";
+    EXPECT_EQ(answer->BizCode == 0, each == name) << "there is such a folder by then";
   }
 }
 

@@ -58,30 +58,6 @@ TEST_F(FoldersTest, RefusesWhatCannotBe) {
   });
 }
 
-TEST_F(FoldersTest, ARequestLikeOneOfYesterdayIsNoRepetition) {
-  // Each start of a client numbers its requests from one again.
-  const auto makeTrip = [this] {
-    zelvar::DiskDirCreateMsgReq request;
-    request.set_parent_dirkey(ada->root());
-    request.set_dir_name("trip");
-    const Answer answer = cloud->answer(ada->user(), "1 7 zelvar.disk_dir.2614",
-                                        *zelvar::packRequest(nullptr, 2614, request));
-    zelvar::DiskDirCreateMsgRsp reply;
-    EXPECT_TRUE(zelvar::unpackResponse(answer.body, 2614, reply));
-    return reply.dirkey();
-  };
-  steps([&] {
-    const std::string trip = makeTrip();
-    EXPECT_EQ(makeTrip(), trip);
-    throwAway(*ada, ada->root(), trip);
-  });
-  machine.runFor(24h);
-  steps([&] {
-    makeTrip();
-    EXPECT_EQ(namesIn(*ada, ada->root()), Names{"trip/"});
-  });
-}
-
 TEST_F(FoldersTest, ARequestOfTheSameNameAndBodyIsDoneOnceForItsUser) {
   const std::string name = "0A000000-0000-4000-8000-000000000001";
   const auto make = [this](CloudCaller& user, const std::string& requestName, const char* folder,

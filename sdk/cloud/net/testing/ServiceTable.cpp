@@ -23,21 +23,6 @@ std::string readable(const std::string& bytes) {
   return isText ? "'" + bytes + "'" : "x" + base::toHex(bytes);
 }
 
-/// The command's body out of a request without a head: the first field of the first field.
-std::string bodyOf(const std::string& request) {
-  std::string bytes = request;
-  for (int depth = 0; depth < 2; ++depth) {
-    CodedInputStream input(reinterpret_cast<const uint8_t*>(bytes.data()),
-                           static_cast<int>(bytes.size()));
-    uint32_t size = 0;
-    std::string inner;
-    input.ReadTag();
-    EXPECT_TRUE(input.ReadVarint32(&size) && input.ReadString(&inner, static_cast<int>(size)));
-    bytes = inner;
-  }
-  return bytes;
-}
-
 }  // namespace
 
 std::string fieldsOf(const std::string& bytes) {
@@ -96,13 +81,14 @@ void checkServices(const std::vector<ServiceCase>& cases) {
 
   for (const ServiceCase& each : cases) {
     SCOPED_TRACE(each.name);
-    const int number = *base::toNumber<int>(base::split(each.command, '.').back());
-    const std::string response = Fields().add(2, Fields().add(number, each.response));
+    const auto number = *base::toNumber<uint32_t>(base::split(each.command, '.').back());
+    const std::string response =
+        Fields().add(2, Fields().add(static_cast<int>(number), each.response));
 
     const auto ask = [&](int code, const std::string& bytes) {
       const Said said;
       context->sent.clear();
-      context->on(static_cast<uint32_t>(number), [&](const auto&, int& result) {
+      context->on(number, [&](const auto&, int& result) {
         result = code;
         return bytes;
       });
@@ -118,7 +104,7 @@ void checkServices(const std::vector<ServiceCase>& cases) {
     EXPECT_EQ(ask(0, response), with(each.success, 0));
     if (context->sent.size() == 1) {
       EXPECT_EQ(context->sent.front().command, each.command);
-      EXPECT_EQ(fieldsOf(bodyOf(context->sent.front().bytes)), each.request);
+      EXPECT_EQ(fieldsOf(zelvar::bodyOfRequest(context->sent.front().bytes, number)), each.request);
     } else {
       ADD_FAILURE() << "sent " << context->sent.size() << " requests";
     }

@@ -109,7 +109,7 @@ TEST_F(NetService, KeepsAResponseFromWhoeverSignsInNext) {
   }
 }
 
-TEST_F(NetService, SendsAHeadOnlyWhenThereIsSomethingToTell) {
+TEST_F(NetService, NamesEachRequestAndTellsWhoSendsIt) {
   const auto headOf = [](const ScriptedContext::Sent& sent) {
     zelvar::ExtReqHead head;
     Request request;
@@ -130,7 +130,10 @@ TEST_F(NetService, SendsAHeadOnlyWhenThereIsSomethingToTell) {
   machine.run();
   ASSERT_EQ(context->sent.size(), 4u);
   EXPECT_EQ(context->sent[0].command, "zelvar.clip_board.13002");
-  EXPECT_EQ(headOf(context->sent[0]).ByteSizeLong(), 0u);
+  const zelvar::ExtReqHead plain = headOf(context->sent[0]);
+  EXPECT_EQ(plain.request_name().size(), 36u);
+  EXPECT_FALSE(plain.has_token_info() || plain.has_group_info());
+  EXPECT_NE(headOf(context->sent[1]).request_name(), plain.request_name());
 
   const zelvar::TokenInfo byKey = headOf(context->sent[1]).token_info();
   EXPECT_EQ(byKey.token_type(), zelvar::TOKEN_TYPE_OPEN_KEY);

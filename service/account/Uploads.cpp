@@ -10,6 +10,8 @@ namespace service {
 namespace {
 
 constexpr int64_t kForgottenAfterMs = 30LL * 24 * 3600 * 1000;
+/// While so many uploads are forgotten, everybody waits.
+constexpr int kForgottenAtOnce = 1000;
 
 constexpr const char* kUploadTables = R"(
   CREATE TABLE IF NOT EXISTS upload (
@@ -73,16 +75,23 @@ Uploads::Expected Uploads::announce(uint64_t sender, const Entry& folder, const 
     return before;
   }
   contents_.expectRoom(file.size);  // one that goes on has taken some of it
-  const int64_t forgotten = now - kForgottenAfterMs;
-  run(database_,
-      "INSERT OR IGNORE INTO released SELECT sha FROM upload WHERE asked < ? AND NOT done",
-      forgotten);
-  run(database_, "DELETE FROM upload WHERE asked < ?", forgotten);
+  forgetOldest(now - kForgottenAfterMs);
   Expected expected{existing ? existing->key : base::random().uuid(), base::random().bytes(20)};
   run(database_, "INSERT INTO upload VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
       Blob{expected.checkKey}, sender, Blob{folder.key}, Blob{expected.fileId}, file.name,
       Blob{file.sha}, Blob{file.md5}, file.size, Blob{file.media}, now, existing.has_value());
   return expected;
+}
+
+void Uploads::forgetOldest(int64_t asked) {
+  eachRow(query(database_,
+                "DELETE FROM upload WHERE rowid IN (SELECT rowid FROM upload WHERE asked < ? "
+                "LIMIT ?) RETURNING sha, done",
+                asked, kForgottenAtOnce),
+          [this](Row row) {
+            const std::string sha = row.text();
+            if (row.number() == 0) contents_.release(sha);
+          });
 }
 
 std::vector<Entry> Uploads::underWay(uint64_t user, const std::string& sha, uint64_t size) const {

@@ -48,6 +48,8 @@ class Uploads {
   bool owns(uint64_t user, const std::string& sha, int64_t size) const;
   Expected announce(uint64_t sender, const Entry& folder, const Entry& file,
                     const std::optional<Entry>& existing);
+  /// Some of those that were asked for before.
+  void forgetOldest(int64_t asked);
 
   base::Database& database_;
   Tree& tree_;

@@ -102,27 +102,29 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
 }
 
 ServedFile DownloadEndpoint::thumbnail(const Download& download) {
-  const int side = std::clamp(download.thumbnailSize, 16, 2048);
-  const std::filesystem::path kept = store_.thumbnailPath(download.sha, side);
-  const auto turn = waitForTurn(kept);
+  const auto turn = waitForTurn(download.sha);
   auto content = store_.open(download.sha);
   if (!content) return refuse(404, noSuchFile);
-  auto picture = base::readFile(kept);
-  if (picture == none_) return refuse(404, noThumbnail);
+  const int side = std::clamp(download.thumbnailSize, 16, 2048);
+  auto picture = base::readFile(store_.thumbnailPath(download.sha, side));
   if (!picture || !isWholeJpeg(*picture)) {
+    if (base::readFile(store_.thumbnailPath(download.sha, kNoSide)) == none_) {
+      return refuse(404, noThumbnail);
+    }
     picture = media_.thumbnail(download.sha, std::move(*content), side);
-    if (picture) store_.keepThumbnail(download.sha, side, picture->empty() ? none_ : *picture);
+    if (picture == "") store_.keepThumbnail(download.sha, kNoSide, none_);
     if (!picture || picture->empty()) return refuse(404, noThumbnail);
+    store_.keepThumbnail(download.sha, side, *picture);
   }
   return {{200, {{"Content-Type", "image/jpeg"}}, std::move(*picture)}};
 }
 
-std::shared_ptr<void> DownloadEndpoint::waitForTurn(const std::filesystem::path& thumbnail) {
+std::shared_ptr<void> DownloadEndpoint::waitForTurn(const std::string& sha) {
   std::unique_lock lock(mutex_);
-  hasMade_.wait(lock, [&] { return beingMade_.insert(thumbnail).second; });
-  return {nullptr, [this, thumbnail](void*) {
+  hasMade_.wait(lock, [&] { return beingMade_.insert(sha).second; });
+  return {nullptr, [this, sha](void*) {
             const std::lock_guard lock(mutex_);
-            beingMade_.erase(thumbnail);
+            beingMade_.erase(sha);
             hasMade_.notify_all();
           }};
 }

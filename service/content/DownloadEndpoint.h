@@ -1,7 +1,6 @@
 #pragma once
 
 #include <condition_variable>
-#include <filesystem>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -37,18 +36,19 @@ class DownloadEndpoint {
 
  private:
   ServedFile thumbnail(const Download& download);
-  /// Others who ask for the same thumbnail wait as long as the result lives.
-  std::shared_ptr<void> waitForTurn(const std::filesystem::path& thumbnail);
+  /// Others who ask for thumbnails of the same content wait as long as the result lives.
+  std::shared_ptr<void> waitForTurn(const std::string& sha);
 
   ContentStore& store_;
   MediaReader& media_;
   const ContentRights& rights_;
-  /// Stands in the place of a thumbnail that cannot be made. Another one with each start, since a
-  /// better program or a machine with more time may make it.
+  /// Stands beside the thumbnails of a content of which none can be made. Another text with each
+  /// start, since a better program or a machine with more time may make them.
+  static constexpr int kNoSide = 0;
   const std::string none_ = base::random().uuid();
   std::mutex mutex_;
   std::condition_variable hasMade_;
-  std::set<std::filesystem::path> beingMade_;
+  std::set<std::string> beingMade_;
 };
 
 /// Sends head and file; the connection has to end then.

@@ -227,6 +227,7 @@ TEST_F(ContentTest, WhatHasNoThumbnailIsReadOnceInEachRun) {
   download_ = {.sha = content->add("no picture"), .thumbnailSize = 90};
   EXPECT_EQ(get(*content, "").head.status, 404);
   ASSERT_TRUE(base::replaceFile(content->path(download_.sha), pngFile({90, 90}, Qt::red)));
+  download_.thumbnailSize = 30;
   EXPECT_EQ(get(*content, "").head.status, 404);
   content.emplace(folder_.path(), rights());
   EXPECT_EQ(get(*content, "").head.status, 200) << "a better program may make one";

@@ -24,6 +24,13 @@ bool canOpen(const QUrl& url) {
   return !url.isLocalFile() || platform::files::isFile(url.toLocalFile());
 }
 
+/// Never a move: the source would delete its file. It may go by the answer to the drag or to the
+/// drop.
+void acceptCopy(QDropEvent& event) {
+  event.setDropAction(Qt::CopyAction);
+  event.setAccepted(event.dropAction() != Qt::MoveAction);
+}
+
 }  // namespace
 
 PhoneWindow::PhoneWindow(const QString& title) {
@@ -41,7 +48,7 @@ PhoneWindow::~PhoneWindow() = default;
 
 void PhoneWindow::dragEnterEvent(QDragEnterEvent* event) {
   const QList<QUrl> urls = event->mimeData()->urls();
-  if (!urls.isEmpty() && std::ranges::all_of(urls, canOpen)) event->acceptProposedAction();
+  if (!urls.isEmpty() && std::ranges::all_of(urls, canOpen)) acceptCopy(*event);
 }
 
 void PhoneWindow::dropEvent(QDropEvent* event) {
@@ -52,9 +59,7 @@ void PhoneWindow::dropEvent(QDropEvent* event) {
       Application::shared()->openUrl(platform::Url(url.toString(QUrl::FullyEncoded)));
     }
   }
-  // Never a move: the source would delete its file.
-  event->setDropAction(Qt::CopyAction);
-  event->accept();
+  acceptCopy(*event);
 }
 
 void PhoneWindow::changeEvent(QEvent* event) {

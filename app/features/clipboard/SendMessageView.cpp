@@ -81,8 +81,8 @@ void SendMessageView::getSystemClipboard() {
   if (text == sendMessageTextView_->text()) {
     return ZVMessageTip::success("当前已是系统剪贴板最新内容");
   }
-  sendMessageTextView_->setText(platform::cut(text, kLongestText));
-  didChange(*sendMessageTextView_);
+  sendMessageTextView_->editor().press(ui::TextEditor::Key::selectAll, false);
+  sendMessageTextView_->paste(platform::cut(text, kLongestText));
   if (text.size() > kLongestText) warnOfLimit("已截取系统剪贴板中前");
 }
 

@@ -118,7 +118,11 @@ void TextInput::paste() {
   Host* host = Screen::main().host();
   QString text = host ? host->clipboardText() : QString();
   if (!editor_.isMultiline()) text = inOneLine(text);
-  if (text.isEmpty()) return;
+  if (!text.isEmpty()) paste(text);
+}
+
+/// An edit of its own, to be undone apart from what is typed around it.
+void TextInput::paste(const QString& text) {
   editor_.endEdit();
   type(text);
   editor_.endEdit();

@@ -33,6 +33,7 @@ class TextInput {
   void copy();
   void cut();
   void paste();
+  void paste(const QString& text);
   void undo();
   void redo();
   /// Where input methods put their window, on the screen.

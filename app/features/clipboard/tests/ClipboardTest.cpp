@@ -171,6 +171,11 @@ TEST_F(ClipboardTest, KeepsToTheLimitWithoutSplittingACharacter) {
     driver.waitFor(tip);
     EXPECT_EQ(unsentText(), taken);
   }
+  phone.run([] { setSystemText("short"); });
+  driver.tap("获取系统剪贴板");
+  EXPECT_EQ(unsentText(), "short");
+  phone.run([] { ui::TextInput::current()->undo(); });
+  EXPECT_EQ(unsentText(), almostFull) << "what was written before";
   driver.type("bc");
   driver.waitFor("最多允许输入3000个字");
   EXPECT_EQ(unsentText().size(), 3000);

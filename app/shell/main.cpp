@@ -39,6 +39,7 @@
 #include "platform/net/HttpClient.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
+#include "platform/ui/view/Pictures.h"
 #include "platform/web/Browser.h"
 #include "samples/Photo.h"
 #include "samples/Video.h"
@@ -170,6 +171,7 @@ int showMissingSettings(ui::Window& screen, const QString& path) {
 }
 
 int runPhone(const QCommandLineParser& options, bool isNewPhone) {
+  QApplication::setWindowIcon(QPixmap::fromImage(ui::namedPicture("AppLaunch").pixels()));
   desk::PhoneWindow window(options.value("title"));
   const auto screen = std::make_shared<ui::Window>();
   window.show();

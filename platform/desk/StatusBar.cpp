@@ -21,8 +21,9 @@ constexpr QSizeF kSign(15, 10);
 constexpr QSizeF kBattery(22, 10);
 constexpr double kPartWidth = 72;
 constexpr double kLowBattery = 0.2;
-/// Below this brightness the text is white, as the titles are on both blues of the app.
-constexpr int kBright = 160;
+/// A colour is dark when its darkest part is: titles are white on both blues of the app, but black
+/// on white that lies in the shade of a sheet.
+constexpr int kDark = 110;
 
 QColor readableOn(const QImage& screen, const QRectF& part, double scale) {
   constexpr int kSamples = 12;
@@ -30,9 +31,10 @@ QColor readableOn(const QImage& screen, const QRectF& part, double scale) {
   for (int i = 0; i < kSamples; ++i) {
     const QPointF at(part.left() + part.width() * (i + 0.5) / kSamples,
                      part.top() + part.height() * (i % 3 + 0.5) / 3);
-    sum += qGray(screen.pixel((at * scale).toPoint()));
+    const QRgb color = screen.pixel((at * scale).toPoint());
+    sum += std::min({qRed(color), qGreen(color), qBlue(color)});
   }
-  return sum / kSamples < kBright ? Qt::white : Qt::black;
+  return sum / kSamples < kDark ? Qt::white : Qt::black;
 }
 
 void drawWifi(QPainter& painter, const QRectF& rect) {

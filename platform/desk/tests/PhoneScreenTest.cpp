@@ -189,6 +189,7 @@ TEST_F(Desk, TheStatusBarReadsOnWhatLiesBelowIt) {
       {Qt::white, Qt::black},
       {ui::Theme::tint, Qt::white},
       {ui::rgb(0x4FB2FC), Qt::white},  // of the photo cleaner
+      {ui::rgb(0x9B9B9B), Qt::black},  // white below a sheet
       {Qt::black, Qt::white}};
   for (const auto& [page, text] : kPages) {
     window->setBackgroundColor(page);

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/desk/TypedText.h"
 #include "platform/desk/WebView.h"
 #include "platform/events/Application.h"
 #include "platform/ui/pages/Keys.h"
@@ -72,7 +73,8 @@ bool navigateWithoutText(const QKeyEvent& event) {
   if (event.matches(QKeySequence::Refresh)) return !event.isAutoRepeat() && ui::refresh();
   if (event.key() == Qt::Key_Space) return !event.isAutoRepeat() && ui::togglePlaying();
   if (event.key() == Qt::Key_Backspace) return ui::pressKeypad("清除");
-  return !event.text().isEmpty() && ui::pressKeypad(event.text());
+  const QString text = typedText(event);
+  return !text.isEmpty() && ui::pressKeypad(text);
 }
 
 bool navigate(const QKeyEvent& event) {
@@ -323,13 +325,8 @@ void PhoneScreen::keyPressEvent(QKeyEvent* event) {
     return input->editor().press(*key, held & Qt::ShiftModifier, held & Qt::ControlModifier);
   }
   if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) return input->pressReturn();
-  const QString text = event->text();
-  // Neither half of an emoji counts as printable, nor does what joins several into one.
-  const QChar first = text.isEmpty() ? QChar() : text.at(0);
-  if (first.isPrint() || first.isSurrogate() || first.category() == QChar::Other_Format) {
-    return input->type(text);
-  }
-  QWidget::keyPressEvent(event);
+  const QString text = typedText(*event);
+  text.isEmpty() ? QWidget::keyPressEvent(event) : input->type(text);
 }
 
 void PhoneScreen::keyReleaseEvent(QKeyEvent* event) {

@@ -2,6 +2,7 @@
 
 #include <QUrl>
 
+#include "platform/desk/TypedText.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/touch/Touch.h"
 #include "platform/ui/view/Drawing.h"
@@ -30,7 +31,8 @@ QString textOf(const QEvent& event) {
     const auto& typed = static_cast<const QInputMethodEvent&>(event);
     return typed.commitString() + typed.preeditString();
   }
-  return event.type() == QEvent::KeyPress ? static_cast<const QKeyEvent&>(event).text() : QString();
+  if (event.type() != QEvent::KeyPress) return {};
+  return typedText(static_cast<const QKeyEvent&>(event));
 }
 
 /// Drags scroll; everything else is the page's.
@@ -148,10 +150,8 @@ void WebView::setTakesKeys(bool takes) {
   }
 }
 bool WebView::hasWaitingText() const {
-  return std::ranges::any_of(waitingKeys_, [](const auto& event) {
-    const QString text = textOf(*event);
-    return !text.isEmpty() && text[0].isPrint();
-  });
+  return std::ranges::any_of(waitingKeys_,
+                             [](const auto& event) { return !textOf(*event).isEmpty(); });
 }
 void WebView::inputMethodEvent(QInputMethodEvent& event) {
   if (!takesKeys_) {

@@ -92,6 +92,22 @@ TEST_F(Desk, MouseKeysAndInputMethodReachTheField) {
   EXPECT_EQ(field->text(), "");
 }
 
+TEST_F(Desk, KeysThatAreHeldDecideWhatIsTyped) {
+  field->becomeFocus();
+  const std::tuple<Qt::KeyboardModifiers, const char*, const char*> kKeys[] = {
+      {Qt::ControlModifier, "1", ""},
+      {Qt::ControlModifier | Qt::ShiftModifier, "+", ""},
+      {Qt::ControlModifier | Qt::KeypadModifier, "0", ""},
+      {Qt::ShiftModifier, "A", "A"},
+      {Qt::GroupSwitchModifier, "@", "@"},
+      {Qt::ControlModifier | Qt::AltModifier, "€", "€"}};
+  for (const auto& [held, sign, typed] : kKeys) {
+    field->setText({});
+    key(Qt::Key_unknown, held, sign);
+    EXPECT_EQ(field->text(), typed) << sign;
+  }
+}
+
 /// A web page, which tells the caret's place in points.
 struct Page final : ui::View, ui::KeyTarget {
   void open() { take(*this); }

@@ -51,10 +51,16 @@ bool focusTextAt(QPointF point) {
 }
 
 std::optional<Key> editorKey(const QKeyEvent& event) {
-  static const QHash<int, Key> keys{
-      {Qt::Key_Backspace, Key::backspace}, {Qt::Key_Delete, Key::erase}, {Qt::Key_Left, Key::left},
-      {Qt::Key_Right, Key::right},         {Qt::Key_Up, Key::up},        {Qt::Key_Down, Key::down},
-      {Qt::Key_Home, Key::home},           {Qt::Key_End, Key::end}};
+  static const QHash<int, Key> keys{{Qt::Key_Backspace, Key::backspace},
+                                    {Qt::Key_Delete, Key::erase},
+                                    {Qt::Key_Left, Key::left},
+                                    {Qt::Key_Right, Key::right},
+                                    {Qt::Key_Up, Key::up},
+                                    {Qt::Key_Down, Key::down},
+                                    {Qt::Key_PageUp, Key::pageUp},
+                                    {Qt::Key_PageDown, Key::pageDown},
+                                    {Qt::Key_Home, Key::home},
+                                    {Qt::Key_End, Key::end}};
   if (event.matches(QKeySequence::SelectAll)) return Key::selectAll;
   const auto key = keys.find(event.key());
   return key == keys.end() ? std::nullopt : std::optional(*key);

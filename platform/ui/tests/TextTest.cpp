@@ -212,6 +212,15 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
   phone.run([&] {
     EXPECT_EQ(view->editor().selectedText(), "行") << "a drag selects while it is typed into";
     EXPECT_EQ(view->offset().y(), 0);
+    using Key = TextEditor::Key;
+    const auto lineAfter = [&](Key key, bool isFar) {
+      view->editor().press(key, false, isFar);
+      return view->text().first(view->editor().selection().start).count('\n');
+    };
+    EXPECT_EQ(lineAfter(Key::end, true), 8);
+    EXPECT_EQ(lineAfter(Key::pageUp, false), 6);
+    EXPECT_EQ(lineAfter(Key::home, true), 0);
+    EXPECT_EQ(lineAfter(Key::pageDown, false), 2);
     view->removeFromParent();
     view.reset();
   });

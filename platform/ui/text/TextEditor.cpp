@@ -82,10 +82,20 @@ void TextEditor::select(TextRange range) {
   if (moved) moved();
 }
 
-int TextEditor::stepped(Key key, bool byWord) const {
-  QTextLayout& lines = layout();
-  const auto mode = byWord ? QTextLayout::SkipWords : QTextLayout::SkipCharacters;
+int TextEditor::steppedByLines(int count) const {
+  const QTextLayout& lines = layout();
   const QTextLine line = lines.lineForTextPosition(caret_);
+  const int number = line.lineNumber() + count;
+  if (!line.isValid() || number < 0) return 0;
+  if (number >= lines.lineCount()) return static_cast<int>(text_.size());
+  return lines.lineAt(number).xToCursor(line.cursorToX(caret_));
+}
+
+int TextEditor::stepped(Key key, bool isFar) const {
+  QTextLayout& lines = layout();
+  const auto mode = isFar ? QTextLayout::SkipWords : QTextLayout::SkipCharacters;
+  const QTextLine line = lines.lineForTextPosition(caret_);
+  const int page = std::max(static_cast<int>(pageHeight_ / lineHeight(font_)), 1);
   switch (key) {
     case Key::left:
     case Key::backspace:
@@ -94,33 +104,34 @@ int TextEditor::stepped(Key key, bool byWord) const {
     case Key::erase:
       return lines.nextCursorPosition(caret_, mode);
     case Key::home:
-      return line.isValid() ? line.textStart() : 0;
+      return line.isValid() && !isFar ? line.textStart() : 0;
     case Key::end: {
-      if (!line.isValid()) return static_cast<int>(text_.size());
+      if (!line.isValid() || isFar) return static_cast<int>(text_.size());
       const int end = line.textStart() + line.textLength();
       const bool breaks = end > 0 && end <= text_.size() && text_[end - 1] == '\n';
       return breaks ? end - 1 : end;
     }
     case Key::up:
-    case Key::down: {
-      const int number = line.lineNumber() + (key == Key::up ? -1 : 1);
-      if (!line.isValid() || number < 0) return 0;
-      if (number >= lines.lineCount()) return static_cast<int>(text_.size());
-      return lines.lineAt(number).xToCursor(line.cursorToX(caret_));
-    }
+      return steppedByLines(-1);
+    case Key::down:
+      return steppedByLines(1);
+    case Key::pageUp:
+      return steppedByLines(-page);
+    case Key::pageDown:
+      return steppedByLines(page);
     case Key::selectAll:
       return caret_;
   }
   return caret_;
 }
 
-void TextEditor::press(Key key, bool extends, bool byWord) {
+void TextEditor::press(Key key, bool extends, bool isFar) {
   const TextRange chosen = selection();
   if (key == Key::selectAll) return select({0, static_cast<int>(text_.size())});
   if (key == Key::backspace || key == Key::erase) {
     TextRange range = chosen;
     if (range.length == 0) {
-      const int other = stepped(key, byWord);
+      const int other = stepped(key, isFar);
       range = {std::min(other, caret_), std::abs(other - caret_)};
     }
     if (range.length > 0) replace(range, QString(), false);
@@ -128,7 +139,7 @@ void TextEditor::press(Key key, bool extends, bool byWord) {
   }
   history_.endEdit();
   const bool collapses = chosen.length > 0 && !extends && (key == Key::left || key == Key::right);
-  caret_ = collapses ? (key == Key::left ? chosen.start : chosen.end()) : stepped(key, byWord);
+  caret_ = collapses ? (key == Key::left ? chosen.start : chosen.end()) : stepped(key, isFar);
   if (!extends) anchor_ = caret_;
   if (moved) moved();
 }
@@ -161,8 +172,9 @@ int TextEditor::indexAt(QPointF point) const {
   return 0;
 }
 
-void TextEditor::tap(QPointF point, int taps) {
+void TextEditor::tap(QPointF point, int taps, bool extends) {
   const int index = indexAt(point);
+  if (extends) return select({anchor_, index - anchor_});
   if (taps >= 3) return press(Key::selectAll, false);
   if (taps < 2 || secure_) return select({index, 0});
   QTextBoundaryFinder words(QTextBoundaryFinder::Word, text_);

@@ -23,7 +23,19 @@ struct TextRange {
 /// edit by a person goes through replace(). Main thread.
 class TextEditor {
  public:
-  enum class Key { backspace, erase, left, right, up, down, home, end, selectAll };
+  enum class Key {
+    backspace,
+    erase,
+    left,
+    right,
+    up,
+    down,
+    pageUp,
+    pageDown,
+    home,
+    end,
+    selectAll
+  };
 
   /// Asked before each edit; a paste is one. No leaves the text alone.
   std::function<bool(TextRange range, const QString& replacement)> shouldChange;
@@ -47,13 +59,14 @@ class TextEditor {
   TextRange selection() const;
   void select(TextRange range);
   QString selectedText() const { return text_.mid(selection().start, selection().length); }
-  void press(Key key, bool extends, bool byWord = false);
+  /// Far is by word, or to the end of the text.
+  void press(Key key, bool extends, bool isFar = false);
   /// Asks and tells like any edit by a person. Passwords keep no history.
   void undo();
   void redo();
   /// What comes next is undone apart from what was typed so far.
   void endEdit() { history_.endEdit(); }
-  void tap(QPointF point, int taps);
+  void tap(QPointF point, int taps, bool extends = false);
   /// Selects from where the last tap was.
   void dragTo(QPointF point);
 
@@ -65,6 +78,8 @@ class TextEditor {
   void setSecure(bool secure);
   bool isSecure() const { return secure_; }
   void setWidth(double width) { change(width_, width); }
+  /// How far Page Up and Page Down go.
+  void setPageHeight(double height) { pageHeight_ = height; }
   /// Breaks lines at the width.
   void setMultiline(bool multiline) { change(multiline_, multiline); }
   bool isMultiline() const { return multiline_; }
@@ -86,7 +101,8 @@ class TextEditor {
   QTextLayout& layout() const;
   QString shown() const;
   int indexAt(QPointF point) const;
-  int stepped(Key key, bool byWord) const;
+  int stepped(Key key, bool isFar) const;
+  int steppedByLines(int count) const;
 
   QString text_;
   QFont font_;
@@ -97,6 +113,7 @@ class TextEditor {
   int anchor_ = 0;  // the selection lies between this and the caret
   int caret_ = 0;
   double width_ = 0;
+  double pageHeight_ = 0;
   bool secure_ = false;
   bool multiline_ = false;
   mutable std::unique_ptr<QTextLayout> layout_;

@@ -34,6 +34,7 @@ void TextView::setPlaceholder(const QString& text) {
 }
 void TextView::layout() {
   editor().setWidth(width() - insets_.left() - insets_.right());
+  editor().setPageHeight(height() - insets_.top() - insets_.bottom());
   const double height = editor().size().height() + insets_.top() + insets_.bottom();
   setContentSize({width(), height});
 }

@@ -83,7 +83,7 @@ ui::ViewPtr ZVSettingFeedbackViewController::makeSendButton() {
 
 bool ZVSettingFeedbackViewController::shouldChange(ui::TextView& view, ui::TextRange,
                                                    const QString& replacement) {
-  if (replacement != "\n") return true;
+  if (replacement != "\n" || &view == contentTextView_.get()) return true;
   view.resignFocus();
   return false;
 }

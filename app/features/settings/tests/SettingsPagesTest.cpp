@@ -142,6 +142,7 @@ TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   tap("请填写您的意见和建议");
   driver.type("sharelog.");
   driver.pressReturn();
+  driver.type("Thanks");
   world.refuse("17003");
   driver.tap("发送");
   driver.waitFor("发送失败");
@@ -155,8 +156,8 @@ TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   driver.tap("发送");
   driver.waitFor("发送成功，感谢您的反馈");
   rest();
-  EXPECT_THAT(feedbackSent(),
-              testing::ElementsAre("sharelog.\n联系方式:", "sharelog.\n联系方式:me@a.test"));
+  EXPECT_THAT(feedbackSent(), testing::ElementsAre("sharelog.\nThanks\n联系方式:",
+                                                   "sharelog.\nThanks\n联系方式:me@a.test"));
   EXPECT_GT(logsAtService(), logs);
 }
 

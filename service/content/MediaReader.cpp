@@ -81,7 +81,7 @@ std::optional<MediaReader::Answer> MediaReader::ask(std::string_view sha1, OpenC
   }
   if (patience == Patience::little) return std::nullopt;
   const std::lock_guard place(slow_);
-  // The first reader may have ended for other reasons than this file.
+  // Once more, since the first reader may have ended for other reasons than this file.
   Process process = startReader();
   if (!process) return std::nullopt;
   if (auto answer = ask(std::move(process), request, *file, kLongestReading)) return answer;

@@ -37,7 +37,6 @@ struct Shot {
 
 /// What a sound file says about itself.
 struct SongFacts {
-  QString title;
   QString singer;
   QString album;
   double durationSeconds = 0;

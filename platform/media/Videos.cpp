@@ -2,7 +2,9 @@
 
 #include <QRegularExpression>
 #include <QTransform>
+#include <algorithm>
 
+#include "platform/foundation/text/TextDecoding.h"
 #include "platform/media/Ffmpeg.h"
 
 namespace platform::media {
@@ -25,10 +27,53 @@ double secondsOf(const AVFormatContext& input) {
 }
 
 /// Some containers keep the tags with the stream.
-QString songTag(const AVFormatContext& input, const AVStream& sound, const char* name) {
+QByteArray songTag(const AVFormatContext& input, const AVStream& sound, const char* name) {
   const AVDictionaryEntry* entry = av_dict_get(input.metadata, name, nullptr, 0);
   if (!entry) entry = av_dict_get(sound.metadata, name, nullptr, 0);
-  return entry ? QString::fromUtf8(entry->value).trimmed() : QString();
+  return entry ? QByteArray(entry->value) : QByteArray();
+}
+
+/// An ID3v1 tag ends after 30 bytes, also in the middle of a character.
+QByteArray withoutHalfCharacter(const QByteArray& tag) {
+  constexpr qsizetype kShortTag = 30;
+  if (tag.size() != kShortTag) return tag;
+  for (const int half : {0, 1, 2, 3}) {
+    if (tag.chopped(half).isValidUtf8()) return tag.chopped(half);
+  }
+  qsizetype end = 0;
+  while (end < kShortTag) end += static_cast<uint8_t>(tag[end]) > 0x7F ? 2 : 1;
+  return tag.chopped(end - kShortTag);
+}
+
+/// Old programs write tags in the encoding of their system. The library takes these for Latin-1, or
+/// gives the bytes as they are. Null for a tag that can only be Unicode.
+QByteArray systemBytes(const QByteArray& tag) {
+  if (!tag.isValidUtf8()) return tag.simplified();
+  const QString text = QString::fromUtf8(tag);
+  const bool isLatin = std::ranges::all_of(text, [](QChar unit) { return unit <= u'\xFF'; });
+  return isLatin ? text.toLatin1().simplified() : QByteArray();
+}
+
+/// Decoded together: a single name hardly tells its encoding.
+QStringList songTags(const AVFormatContext& input, const AVStream& sound,
+                     std::initializer_list<const char*> names) {
+  QStringList tags;
+  QByteArrayList bytes;
+  for (const char* name : names) {
+    const QByteArray tag = withoutHalfCharacter(songTag(input, sound, name));
+    bytes << systemBytes(tag);
+    tags << (bytes.last().isNull() ? QString::fromUtf8(tag).trimmed()
+                                   : QString::fromLatin1(bytes.last()));
+  }
+  const auto decoded = platform::decodeText(bytes.join('\n') + '\n');
+  // Of the Western encodings, Latin-1 is as likely as any.
+  if (!decoded || std::ranges::none_of(decoded->text, [](QChar unit) { return unit > u'\u036F'; }))
+    return tags;
+  const QStringList lines = decoded->text.split('\n');
+  for (qsizetype i = 0; i < tags.size(); ++i) {
+    if (!bytes[i].isNull()) tags[i] = lines[i];
+  }
+  return tags;
 }
 
 /// "+39.9042+116.4074/"
@@ -90,9 +135,9 @@ std::optional<SongFacts> probeSong(const QString& path) {
   const ffmpeg::Input input = ffmpeg::openInput(path);
   const AVStream* const sound = input ? ffmpeg::streamOf(*input, AVMEDIA_TYPE_AUDIO) : nullptr;
   if (!sound) return std::nullopt;
-  return SongFacts{.title = songTag(*input, *sound, "title"),
-                   .singer = songTag(*input, *sound, "artist"),
-                   .album = songTag(*input, *sound, "album"),
+  const QStringList tags = songTags(*input, *sound, {"artist", "album", "title"});
+  return SongFacts{.singer = tags[0],
+                   .album = tags[1],
                    .durationSeconds = secondsOf(*input),
                    .hasCover = ffmpeg::streamOf(*input, AVMEDIA_TYPE_VIDEO) != nullptr};
 }

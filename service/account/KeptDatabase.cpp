@@ -9,7 +9,7 @@ namespace {
 namespace fs = std::filesystem;
 
 /// Raised when older programs can no longer work with the tables, or upgrade() has new work.
-constexpr int64_t kVersion = 6;
+constexpr int64_t kVersion = 7;
 /// Fewer free pages are not worth the time.
 constexpr int64_t kWorthShrinking = 4096;
 /// Disk space that is left to all others while a database shrinks.

@@ -113,10 +113,10 @@ ContentFacts StoredContents::facts(const std::string& sha) const {
 
 void StoredContents::noteUnread() {
   run(database_,
-      "INSERT OR IGNORE INTO unread SELECT sha FROM entry WHERE size > 0 AND kind IN (?, ?, ?) "
-      "AND sha NOT IN (SELECT sha FROM content_facts)",
-      static_cast<int>(FileKind::picture), static_cast<int>(FileKind::film),
-      static_cast<int>(FileKind::audio));
+      "INSERT OR IGNORE INTO unread SELECT sha FROM entry WHERE size > 0 AND (kind = ? OR "
+      "kind IN (?, ?) AND sha NOT IN (SELECT sha FROM content_facts))",
+      static_cast<int>(FileKind::audio), static_cast<int>(FileKind::picture),
+      static_cast<int>(FileKind::film));
 }
 
 std::string StoredContents::nextUnread(const std::string& sha) const {

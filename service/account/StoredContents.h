@@ -38,7 +38,8 @@ class StoredContents {
   /// could ask it.
   void keep(const std::string& sha, const std::optional<ContentFacts>& facts);
   ContentFacts facts(const std::string& sha) const;
-  /// Notes as unread the contents that came when nobody read them.
+  /// Notes as unread the contents that came when nobody read them, and all songs: older versions
+  /// took every tag for Latin-1.
   void noteUnread();
   /// The next unread content behind this one; empty at the end.
   std::string nextUnread(const std::string& sha) const;

@@ -178,9 +178,7 @@ std::string Uploads::media(const Entry& file) const {
     media.set_width(told.width());
     media.set_height(told.height());
   }
-  if (!media.has_music_info() && told.has_music_info()) {
-    *media.mutable_music_info() = told.music_info();
-  }
+  if (told.has_music_info()) *media.mutable_music_info() = told.music_info();
   return media.SerializeAsString();
 }
 

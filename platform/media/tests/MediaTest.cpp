@@ -102,6 +102,42 @@ TEST(Media, ARawPhotoHasTheSizeOfItsPictureAndNotOfItsThumbnail) {
   EXPECT_EQ(facts->pixelSize, QSize(3000, 4000));
 }
 
+/// An ID3 frame. Encoding 0 means Latin-1, 1 UTF-16 and 3 UTF-8.
+QByteArray id3Text(const char* name, char encoding, const QByteArray& text) {
+  return QByteArray(name) + QByteArray(3, '\0') + char(text.size() + 1) + QByteArray(2, '\0') +
+         encoding + text;
+}
+
+TEST(Media, TagsInTheEncodingOfAnOldProgramAreRead) {
+  QFile file(sample("tone.mp3"));
+  ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+  const QByteArray whole = file.readAll();
+  const QByteArray sound = whole.mid(whole.indexOf("\xFF\xFB"));
+  const base::testing::TempFolder folder;
+  const auto tags = [&](const QByteArray& before, const QByteArray& behind = {}) {
+    EXPECT_TRUE(base::replaceFile(folder / "a.mp3", (before + sound + behind).toStdString()));
+    const auto song = probeSong(QString::fromStdString(folder / "a.mp3"));
+    return song ? song->singer + '/' + song->album : QString();
+  };
+  const auto id3v2 = [&](char encoding, const QByteArray& singer, const QByteArray& album) {
+    const QByteArray frames = id3Text("TPE1", encoding, singer) + id3Text("TALB", encoding, album);
+    return tags(QByteArray("ID3\3\0\0\0\0\0", 9) + char(frames.size()) + frames);
+  };
+  EXPECT_EQ(id3v2(0, "\xD6\xDC\xBD\xDC\xC2\xD7", "\xC6\xDF\xC0\xEF\xCF\xE3"), "周杰伦/七里香");
+  EXPECT_EQ(id3v2(0, "\xD6\xDC\xBD\xDC\xC2\xD7", "Jay"), "周杰伦/Jay");
+  EXPECT_EQ(id3v2(0, "Bj\xF6rk", ""), "Björk/");
+  EXPECT_EQ(id3v2(0, "Man\xE1", "\xC1g\xE6tis byrjun"), "Maná/Ágætis byrjun");
+  EXPECT_EQ(id3v2(3, "周杰伦", "Déjà vu"), "周杰伦/Déjà vu");
+  // An older tag holds 30 bytes, here with half a character at the end.
+  const auto id3v1 = [&](const QByteArray& album) {
+    return tags({}, "TAG" + QByteArray(60, '\0') + album + QByteArray(35, '\0'));
+  };
+  EXPECT_EQ(id3v1("2004: \xCE\xDE\xD3\xEB\xC2\xD7\xB1\xC8 \xD1\xDD\xB3\xAA\xBB\xE1 "
+                  "\xCF\xD6\xB3\xA1\xB0\xE6 \xC2"),
+            "/2004: 无与伦比 演唱会 现场版");
+  EXPECT_EQ(id3v1("1无与伦比演唱会现场\xE7\x8E"), "/1无与伦比演唱会现场");
+}
+
 TEST(Media, FilesThatAreCutOrReferToOthersGiveNothing) {
   const base::testing::TempFolder folder;
   const auto written = [&](const char* name, const QByteArray& bytes) {

@@ -28,8 +28,16 @@ TEST_F(StoredContentsTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
   std::string shown;
   std::string unshown;
   zelvar::NoteDeleteMsgReq remove;
+  zelvar::DiskFileBatchQueryMsgReq songs;
+  const auto sungBy = [](const char* singer) {
+    zelvar::FileExtInfo media;
+    media.mutable_music_info()->set_singer_name(singer);
+    return media;
+  };
   steps([&] {
     ada->addFile(ada->root(), "a.avif", "photo");
+    const std::string song = ada->addFile(ada->root(), "a.mp3", "song", sungBy("ÖÜ½ÜÂ×"));
+    songs.add_files()->set_file_id(song);
     shown = addPicture("shown");
     unshown = addPicture("unshown");
     zelvar::NoteAddMsgReq note;
@@ -40,12 +48,15 @@ TEST_F(StoredContentsTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
     base::Database(Cloud::databasePath(folder.path()))
         .execute(
             "UPDATE entry SET kind = 5 WHERE name = 'a.avif'; DROP TABLE shown_picture; "
+            "INSERT INTO content_facts SELECT sha, media, x'' FROM entry WHERE name = 'a.mp3'; "
             "PRAGMA user_version = 1");
     start();
-    cloud->setStore(
-        {.has = [](const std::string&, int64_t) { return true; },
-         .read = [](const Upload& content, std::string_view,
-                    Patience) { return factsOfWidth(content.name == "a.avif" ? 640 : 0); }});
+    cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
+                     .read =
+                         [&](const Upload& content, std::string_view, Patience) {
+                           if (content.name == "a.avif") return factsOfWidth(640);
+                           return ContentFacts{sungBy("周杰伦").SerializeAsString(), {}};
+                         }});
     cloud->checkContents();
   });
   machine.runFor(1min);
@@ -55,6 +66,8 @@ TEST_F(StoredContentsTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
     ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
     EXPECT_FALSE(cloud->download(shown, ""));
     EXPECT_EQ(pictureWidths(), std::vector{640u});
+    const auto song = ada->ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, songs).files(0);
+    EXPECT_EQ(song.ext_info().music_info().singer_name(), "周杰伦");
     cloud->setStore({});
   });
 }

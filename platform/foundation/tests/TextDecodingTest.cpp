@@ -1,4 +1,4 @@
-#include "platform/documents/TextDecoding.h"
+#include "platform/foundation/text/TextDecoding.h"
 
 #include <gtest/gtest.h>
 #include <unicode/ucnv.h>
@@ -25,6 +25,8 @@ TEST(TextDecoding, TellsTheLanguagesApart) {
       {"windows-1252", "Name;Ort;Straße\nMüller;Köln;Hauptstraße 5\nSchmidt;Düsseldorf;\n"},
       {"windows-1252", "café crème, déjà vu à la plage où l'été"},
       {"windows-1252", "¡Hola señor!"},
+      {"windows-1252", "Björk"},
+      {"windows-1252", "Déjà vu"},
       {"windows-1252", QString(20'000, u'a') + "\nStraße und Brücke\n"},
       {"windows-1250", "Dziękuję bardzo za wiadomość, pozdrawiam serdecznie"},
       {"windows-1251", "Привет, как дела? Сегодня хорошая погода, пойдём гулять в парк."},
@@ -37,6 +39,7 @@ TEST(TextDecoding, TellsTheLanguagesApart) {
       {"Big5", "你好"},
       {"Big5", "臺北市信義區"},
       {"Shift_JIS", "こんにちは"},
+      {"Shift_JIS", "空も飛べるはず\nスピッツ"},
   };
   for (const auto& [encoding, text] : kTexts) {
     const auto decoded = platform::decodeText(inEncoding(encoding, text));

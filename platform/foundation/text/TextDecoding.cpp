@@ -1,4 +1,4 @@
-#include "platform/documents/TextDecoding.h"
+#include "platform/foundation/text/TextDecoding.h"
 
 #include <iconv.h>
 #include <unicode/ucsdet.h>
@@ -79,12 +79,25 @@ constexpr std::pair<const char*, const char*> kWindowsEncodings[] = {
     {"ISO-8859-7", "CP1253"},   {"windows-1253", "CP1253"}, {"windows-1251", "CP1251"},
 };
 
+/// Letters with an accent stand alone among plain ones. The last byte may be half a character.
+bool hasAccents(const QByteArray& bytes) {
+  int foreign = 0;
+  int accents = 0;
+  for (qsizetype at = 0; at + 1 < bytes.size(); ++at) {
+    if (!isForeign(bytes[at])) continue;
+    ++foreign;
+    const bool isAlone = !isForeign(bytes[at + 1]) && (at == 0 || !isForeign(bytes[at - 1]));
+    accents += isAlone && static_cast<uint8_t>(bytes[at]) >= 0xC0;
+  }
+  return 2 * accents > foreign;
+}
+
 /// Of a Western or Cyrillic Windows program, where the letters speak for one of its languages with
 /// more than this confidence; null where they don't, or rather for an Asian one.
 const char* windowsEncoding(const QByteArray& bytes, int confidence) {
   const auto firstForeign = std::find_if(bytes.begin(), bytes.end(), isForeign);
   // Half a character at the end of a piece says nothing.
-  if (bytes.end() - firstForeign < 4 || bytes.contains('\0') || isUtf8(bytes)) return nullptr;
+  if (bytes.end() - firstForeign < 2 || bytes.contains('\0') || isUtf8(bytes)) return nullptr;
   UErrorCode status = U_ZERO_ERROR;
   const std::unique_ptr<UCharsetDetector, decltype(&ucsdet_close)> detector(ucsdet_open(&status),
                                                                             &ucsdet_close);
@@ -97,13 +110,13 @@ const char* windowsEncoding(const QByteArray& bytes, int confidence) {
   for (const UCharsetMatch* match : std::span(matches, count)) {
     const QByteArrayView language = ucsdet_getLanguage(match, &status);
     const bool isAsian = language == "zh" || language == "ja" || language == "ko";
-    if (isAsian || ucsdet_getConfidence(match, &status) <= confidence) return nullptr;
+    if (isAsian || ucsdet_getConfidence(match, &status) <= confidence) break;
     const QByteArrayView name = ucsdet_getName(match, &status);
     for (const auto& [detected, encoding] : kWindowsEncodings) {
       if (name == detected) return encoding;
     }
   }
-  return nullptr;
+  return hasAccents(bytes) ? "CP1252" : nullptr;
 }
 
 /// Old books and logs have a few bytes that are no character, files of other kinds many.
@@ -121,7 +134,7 @@ std::optional<DecodedText> decodeDamaged(const QByteArray& bytes, Utf16 utf16) {
 }
 
 /// Big5 and Shift-JIS are valid GB 18030, too. But a third of the characters of Big5 are private
-/// ones then, and what is Chinese has half-width katakana in Shift-JIS, and hardly hiragana.
+/// ones then, and what is Chinese has half-width katakana in Shift-JIS, and hardly other kana.
 std::optional<DecodedText> decodeAsNeighbour(const QByteArray& bytes, const QString& asChinese) {
   const auto count = [](const QString& text, QChar first, QChar last) {
     return std::ranges::count_if(text, [=](QChar unit) { return unit >= first && unit <= last; });
@@ -130,9 +143,9 @@ std::optional<DecodedText> decodeAsNeighbour(const QByteArray& bytes, const QStr
   if (count(asChinese, u'\uE000', u'\uF8FF') * 8 > foreign) return decodeAs("BIG5-HKSCS", bytes);
   const auto japanese = decodeAs("CP932", bytes);
   if (!japanese) return std::nullopt;
-  const auto hiragana = count(japanese->text, u'\u3041', u'\u3093');
+  const auto kana = count(japanese->text, u'\u3041', u'\u30F6');
   const auto halfWidth = count(japanese->text, u'\uFF61', u'\uFF9F');
-  return hiragana * 8 > foreign && hiragana > halfWidth + 2 ? japanese : std::nullopt;
+  return kana * 8 > foreign && kana > halfWidth + 2 ? japanese : std::nullopt;
 }
 
 /// What the bytes are rather than Chinese in one of its own encodings, or else none of them.

@@ -18,6 +18,16 @@ constexpr int kSignatureBytes = 12;
 constexpr int kExifSearchBytes = 96 * 1024;
 const QByteArray kExifStart("Exif\0\0", 6);
 
+/// A JPEG file is decoded at an eighth of its size if need be. But a progressive one takes up to
+/// six bytes for each pixel even so.
+int64_t mostPixels(const QString& format) {
+  return format == "jpg" ? 2 * kMaxPixels : kMaxPixels;
+}
+
+int64_t pixelsIn(QSize size) {
+  return int64_t{size.width()} * size.height();
+}
+
 bool swapsSides(const QImageReader& reader) {
   return reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
 }
@@ -41,7 +51,7 @@ QImage decodeWithQt(QIODevice& device, const QString& format, const Target& targ
   reader.setAutoDetectImageFormat(false);
   reader.setAutoTransform(true);
   const QSize full = uprightSize(reader);
-  if (full.isEmpty() || int64_t{full.width()} * full.height() > kMaxPixels) return {};
+  if (full.isEmpty() || pixelsIn(full) > mostPixels(format)) return {};
   const QSize wanted = target.sizeFor(full);
   if (wanted != full) reader.setScaledSize(swapsSides(reader) ? wanted.transposed() : wanted);
   return reader.read();
@@ -139,6 +149,14 @@ QImage readPicture(const QString& path, const Target& target) {
   if (format.isEmpty()) return {};
   if (isHeif(format)) return decodeHeif(HeifFile::open(path), target);
   return decodeWithQt(file, format, target);
+}
+
+bool isTooLarge(const QString& path) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return false;
+  const auto facts = probePicture(path);
+  return facts &&
+         pixelsIn(facts->pixelSize) > mostPixels(pictureExtension(file.peek(kSignatureBytes)));
 }
 
 QImage decodePicture(const QByteArray& bytes, const Target& target) {

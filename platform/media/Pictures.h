@@ -26,6 +26,8 @@ Shot probeShot(const QString& path);
 
 /// Upright; null when the data is damaged or too large.
 QImage readPicture(const QString& path, const Target& target = {});
+/// Whether a picture that cannot be read may be sound, but has too many pixels.
+bool isTooLarge(const QString& path);
 QImage decodePicture(const QByteArray& bytes, const Target& target = {});
 /// A square for most pictures. A long one, such as the screenshot of a whole chat, gets as many
 /// pixels as that holds, so that its text can be read.

@@ -5,6 +5,7 @@
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/shared/actions/ZVUIDownloadAction.h"
 #include "app/shared/pager/ZVContainerViewController.h"
+#include "platform/media/Pictures.h"
 
 bool ZVPreviewImageViewController::canPreviewItem(const ListItem& item) {
   const auto file = item.as<ZelvarFile>();
@@ -31,17 +32,23 @@ void ZVPreviewImageViewController::willShowInContainerViewController(
 }
 
 void ZVPreviewImageViewController::reloadContentView() {
-  contentView_->setFile(currentFile(), weakly([this] {
-                          contentView_->setImage({});
-                          if (ZVLocalFileManager::hasLocalFile(*currentFile()))
-                            return showUnreadable();
-                          showUnreadable(CloudNetworkUtils::isNetworkEnable()
-                                             ? QStringLiteral("图片加载失败")
-                                             : CloudNetworkUtils::noNetworkErrorDescription());
-                        }));
+  contentView_->setFile(currentFile(), weakly([this] { showFailure(); }));
   if (!ZVFileUtils::isAnimatedImageFile(currentFile()->name())) return;
   gifPlayer_ = GifPlayer::play(ZVLocalFileManager::localFilePath(*currentFile()),
                                [this](const ui::Image& frame) { contentView_->setImage(frame); });
+}
+
+void ZVPreviewImageViewController::showFailure() {
+  contentView_->setImage({});
+  if (!ZVLocalFileManager::hasLocalFile(*currentFile())) {
+    return showUnreadable(CloudNetworkUtils::isNetworkEnable()
+                              ? QStringLiteral("图片加载失败")
+                              : CloudNetworkUtils::noNetworkErrorDescription());
+  }
+  if (platform::media::isTooLarge(ZVLocalFileManager::localFilePath(*currentFile()))) {
+    return showUnreadable("图片尺寸过大，可以用其他应用打开");
+  }
+  showUnreadable();
 }
 
 void ZVPreviewImageViewController::clean() {

@@ -22,6 +22,7 @@ class ZVPreviewImageViewController final : public ZVPreviewBaseFileViewControlle
   bool shouldAutoDownload() const override;
   bool isPreviewNeedNotifyServer() const override { return true; }
   void reloadContentView() override;
+  void showFailure();
   void clean() override;
   bool lacksNetwork() const override { return !contentView_->showsLargePicture(); }
   /// Saves to the photo album, while the picture stays in view.

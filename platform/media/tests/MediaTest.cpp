@@ -138,6 +138,25 @@ TEST(Media, TagsInTheEncodingOfAnOldProgramAreRead) {
   EXPECT_EQ(id3v1("1无与伦比演唱会现场\xE7\x8E"), "/1无与伦比演唱会现场");
 }
 
+TEST(Media, APhotoOfAHugeSensorIsReadAndALargerOneToldFromADamagedOne) {
+  QFile file(sample("orientation1.jpg"));
+  ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+  const QByteArray small = file.readAll();
+  const base::testing::TempFolder folder;
+  const auto ofSize = [&](const char* size) {  // the height comes first
+    QByteArray bytes = small;
+    bytes.replace(QByteArray("\x08\x00\x40\x00\x60", 5), QByteArray("\x08") + QByteArray(size, 4));
+    EXPECT_TRUE(base::replaceFile(folder / "a.jpg", bytes.toStdString()));
+    return QString::fromStdString(folder / "a.jpg");
+  };
+  const QString photo = ofSize("\x2E\xE0\x3E\x80");
+  EXPECT_EQ(readPicture(photo, {{400, 400}}).size(), QSize(400, 300));
+  EXPECT_FALSE(isTooLarge(photo));
+  const QString larger = ofSize("\xF0\xF0\xF0\xF0");
+  EXPECT_TRUE(readPicture(larger, {{400, 400}}).isNull());
+  EXPECT_TRUE(isTooLarge(larger));
+}
+
 TEST(Media, FilesThatAreCutOrReferToOthersGiveNothing) {
   const base::testing::TempFolder folder;
   const auto written = [&](const char* name, const QByteArray& bytes) {

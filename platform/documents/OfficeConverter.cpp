@@ -27,6 +27,22 @@ case $document in *.csv)
 esac
 convert --convert-to pdf && cat document.pdf)";
 
+constexpr const char* kCompoundFile = "\xD0\xCF\x11\xE0";
+
+/// A compound file consists of places of this size. Streams and their names begin at one.
+constexpr qint64 kPlaceBytes = 64;
+
+bool marksLock(const QByteArray& place) {
+  static const QByteArray package(reinterpret_cast<const char*>(u"EncryptedPackage"), 32);
+  const auto has = [&](qsizetype at, QByteArrayView bytes) {
+    return place.mid(at, bytes.size()) == bytes;
+  };
+  return has(0, package) ||                                             // docx, xlsx, pptx
+         (has(0, "\xEC\xA5") && has(12, "\xBF") && (place[11] & 1)) ||  // doc
+         (has(0, "\x09\x08\x10") && has(20, "\x2F")) ||                 // xls
+         (has(2, "\xF6\x0F") && has(12, "\xDF\xC4\xD1\xF3"));           // ppt
+}
+
 }  // namespace
 
 OfficeConverter::OfficeConverter(QString cacheFolder)
@@ -35,11 +51,20 @@ OfficeConverter::OfficeConverter(QString cacheFolder)
 /// The suite would take anything else for plain text, and print pages of noise or an empty one.
 bool OfficeConverter::accepts(QFile& file, const QString& extension) const {
   const QByteArray head = file.peek(64);
-  if (head.startsWith("PK\x03\x04") || head.startsWith("\xD0\xCF\x11\xE0")) return true;
+  if (head.startsWith("PK\x03\x04") || head.startsWith(kCompoundFile)) return true;
   // Exports of other programs hide markup behind the old extensions.
   const QByteArray text = head.mid(head.startsWith("\xEF\xBB\xBF") ? 3 : 0).trimmed();
   return text.startsWith("{\\rtf") || extension == "csv" ||
          (text.startsWith('<') && (extension == "doc" || extension == "xls"));
+}
+
+bool OfficeConverter::isLocked(const QString& document) {
+  QFile file(document);
+  if (!file.open(QIODevice::ReadOnly) || !file.peek(4).startsWith(kCompoundFile)) return false;
+  for (QByteArray place; !(place = file.read(kPlaceBytes)).isEmpty();) {
+    if (marksLock(place)) return true;
+  }
+  return false;
 }
 
 }  // namespace platform

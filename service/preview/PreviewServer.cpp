@@ -158,7 +158,11 @@ class PreviewServer {
   std::shared_ptr<PdfDocument> open(const Document& document) {
     const QString path =
         document.extension == "pdf" ? document.path : convert(converter_, document);
-    if (path.isNull()) throw Unreadable{kDamaged};
+    if (path.isNull()) {
+      throw Unreadable{platform::OfficeConverter::isLocked(document.path)
+                           ? "文档已加密，请下载后用其他应用打开"
+                           : kDamaged};
+    }
     if (const auto known = openedBefore(path)) return known;
     const auto pdf = std::make_shared<PdfDocument>(path);
     if (pdf->state() == PdfDocument::State::locked) throw Unreadable{"文档已加密，请下载后查看"};

@@ -100,10 +100,17 @@ TEST_F(Documents, TablesOfTextAreReadInTheirOwnCharacters) {
   EXPECT_EQ(page("\xCF\xEE\xC4\xBF,420\n"), utf8) << "GB18030";
 }
 
-TEST_F(Documents, DamagedOfficeFilesGiveNoPages) {
+TEST_F(Documents, DamagedAndLockedOfficeFilesGiveNoPages) {
   const QByteArray whole = files::read(OFFICE_FILES "/report.docx").value();
   for (const QByteArray& content : {whole.left(3000), QByteArray(), QByteArray("plain text")}) {
-    EXPECT_TRUE(converter.convert({write("damaged", content), "docx"}).isNull()) << content.size();
+    const QString path = write("damaged", content);
+    EXPECT_TRUE(converter.convert({path, "docx"}).isNull()) << content.size();
+    EXPECT_FALSE(OfficeConverter::isLocked(path));
+  }
+  for (const QString name : {"locked.docx", "locked.doc", "locked.xls"}) {
+    const QString path = OFFICE_FILES "/" + name;
+    EXPECT_TRUE(converter.convert({path, name.section('.', -1)}).isNull());
+    EXPECT_TRUE(OfficeConverter::isLocked(path)) << name.toStdString();
   }
   EXPECT_EQ(files::list(folder.filePath("cache")), QStringList());
 }

@@ -149,6 +149,8 @@ TEST_F(OnlinePreviewJourney, SaysWhyAFileIsNotShown) {
       {add("pdf", sample("app/features/preview/tests/files/long.pdf").substr(0, 40'000)), damaged},
       {add("pdf", firstPageIsMissing), damaged},
       {add("docx", "plain text"), damaged},
+      {add("docx", sample("platform/documents/tests/files/locked.docx")),
+       "文档已加密，请下载后用其他应用打开"},
       {add("txt", ""), "空文本"},
       {foreign, "预览已过期"},
   };

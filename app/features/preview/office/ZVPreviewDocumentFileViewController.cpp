@@ -109,17 +109,19 @@ void DocumentViewer::convertLocalCopy() {
   loadingTip_.show("加载中...");
   conversion_ = std::make_shared<bool>();
   const std::weak_ptr<void> wanted = conversion_;
-  const auto done = platform::onMain(weakly([this, wanted](const QString& pdfPath) {
-    if (!wanted.expired()) converted(pdfPath);
+  const auto done = platform::onMain(weakly([this, wanted](const QString& pdfPath, bool isLocked) {
+    if (!wanted.expired()) converted(pdfPath, isLocked);
   }));
   const Converter::Document document{path, QFileInfo(currentFile()->name()).suffix()};
   Queue::global().async([=, converter = base::shared<Converter>()] {
-    done(converter->convert(document, [&] { return !wanted.expired(); }));
+    const QString pdfPath = converter->convert(document, [&] { return !wanted.expired(); });
+    done(pdfPath, pdfPath.isNull() && Converter::isLocked(document.path));
   });
 }
 
-void DocumentViewer::converted(const QString& pdfPath) {
+void DocumentViewer::converted(const QString& pdfPath, bool isLocked) {
   loadingTip_.hide();
+  if (isLocked) return showUnreadable("文档已加密，可以用其他应用打开");
   if (pdfPath.isNull()) return showUnreadable();
   showPDF(pdfPath);
   buildEditButton();

@@ -31,7 +31,7 @@ class ZVPreviewDocumentFileViewController final : public PDFHostViewController,
 
   // A local copy
   void convertLocalCopy();
-  void converted(const QString& pdfPath);
+  void converted(const QString& pdfPath, bool isLocked);
 
   // The online preview
   void loadOnlinePreviewConfig();

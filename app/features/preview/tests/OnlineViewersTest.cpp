@@ -187,6 +187,12 @@ TEST_F(DocumentPage, ConvertsALocalCopyAndCallsADamagedOneDamaged) {
     EXPECT_TRUE(driver.waitForText("文件已损坏或格式不支持")) << name;
   }
   phone.screenshot("office-damaged");
+
+  world.addFile("locked.xls", contentOf(OFFICE_FILES "/locked.xls"));
+  download("locked.xls");
+  open("locked.xls");
+  EXPECT_TRUE(driver.waitForText("文档已加密，可以用其他应用打开"));
+  phone.screenshot("office-locked");
 }
 
 class Editing : public OnlineViewer {

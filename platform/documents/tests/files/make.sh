@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# Makes the files beside it with LibreOffice. Each has a red area in the middle of its first page.
+# Makes the files beside it with LibreOffice. Each has a red area in the middle of its first page, or a
+# password.
 set -eu
 here=$(cd "$(dirname "$0")" && pwd)
 work=$(mktemp -d)
@@ -31,3 +32,38 @@ document slides.fodp presentation \
 for each in report.fodt:docx budget.fods:xlsx slides.fodp:pptx; do
   HOME=$work soffice --headless --convert-to "${each#*:}" --outdir "$here" "${each%:*}"
 done
+
+# Only a macro can give a password.
+basic=$work/.config/libreoffice/4/user/basic/Standard
+cat > "$basic/script.xlb" <<'END'
+<library:library xmlns:library="http://openoffice.org/2000/library" library:name="Standard">
+  <library:element library:name="Lock"/>
+</library:library>
+END
+cat > "$basic/Lock.xba" <<END
+<script:module xmlns:script="http://openoffice.org/2000/script" script:name="Lock" script:language="StarBasic">
+Sub Save(source, target, filter)
+  Dim hidden(0) As New com.sun.star.beans.PropertyValue
+  hidden(0).Name = "Hidden": hidden(0).Value = True
+  Dim key(1) As New com.sun.star.beans.NamedValue
+  key(0).Name = "OOXPassword": key(0).Value = "secret"
+  key(1).Name = "CryptoType": key(1).Value = "Standard"
+  Dim how(1) As New com.sun.star.beans.PropertyValue
+  how(0).Name = "FilterName": how(0).Value = filter
+  how(1).Name = "Password": how(1).Value = "secret"
+  If InStr(filter, "2007") &gt; 0 Then how(1).Name = "EncryptionData": how(1).Value = key()
+  document = StarDesktop.loadComponentFromURL("file://$work/" &amp; source, "_blank", 0, hidden())
+  document.storeToURL("file://$here/" &amp; target, how())
+  document.close(True)
+End Sub
+Sub Main
+  Save("letter.fodt", "locked.docx", "MS Word 2007 XML")
+  Save("letter.fodt", "locked.doc", "MS Word 97")
+  Save("bill.fods", "locked.xls", "MS Excel 97")
+  StarDesktop.terminate()
+End Sub
+</script:module>
+END
+document letter.fodt text '' '<text:p>Secret</text:p>'
+document bill.fods spreadsheet '' '<table:table table:name="a"/>'
+HOME=$work soffice --headless "macro:///Standard.Lock.Main"

@@ -18,9 +18,18 @@ END
 document=$(echo /in/*)
 convert() { soffice --headless --norestore "$@" --outdir /tmp $document >&2; }
 case $document in *.csv)
-  charset=76  # UTF-8; 85 is GB18030. Without it, the suite takes all for Western ones.
+  # The suite takes every table for a Western one with commas unless it is told.
+  case $(head -c 2 $document | od -An -tx1) in ' ff fe' | ' fe ff')
+    iconv -f UTF-16 -t UTF-8 $document >document.csv
+    document=document.csv
+  esac
+  charset=76  # UTF-8; 85 is GB18030
   iconv -f UTF-8 $document >/dev/null || charset=85
-  convert "--infilter=Text - txt - csv (StarCalc):44,34,$charset" --convert-to fods
+  count() { head -n 1 $document | tr -cd "$1" | wc -c; }
+  separator=44
+  [ $(count ';') -gt $(count ,) ] && separator=59
+  [ $(count '\t') -gt $(count ',;') ] && separator=9
+  convert "--infilter=Text - txt - csv (StarCalc):$separator,34,$charset" --convert-to fods
   document=document.fods
   # The suite would print headings of its own, "document" and "Page 1".
   sed -i 's/<style:\(header\|footer\)>/<style:\1 style:display="false">/' $document

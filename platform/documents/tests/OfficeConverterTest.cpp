@@ -98,6 +98,11 @@ TEST_F(Documents, TablesOfTextAreReadInTheirOwnCharacters) {
   EXPECT_EQ(printedLines(utf8), 1) << "nothing but the table";
   EXPECT_EQ(page("\xEF\xBB\xBF\xE9\xA1\xB9\xE7\x9B\xAE,420\n"), utf8);
   EXPECT_EQ(page("\xCF\xEE\xC4\xBF,420\n"), utf8) << "GB18030";
+  EXPECT_EQ(page(QByteArray("\xFF\xFE\x79\x98\xEE\x76,\0004\0002\0000\0\n\0", 16)), utf8)
+      << "UTF-16";
+  for (const char* table : {"\xE9\xA1\xB9\xE7\x9B\xAE;420\n", "\xE9\xA1\xB9\xE7\x9B\xAE\t420\n"}) {
+    EXPECT_EQ(page(table), utf8) << table;
+  }
 }
 
 TEST_F(Documents, DamagedAndLockedOfficeFilesGiveNoPages) {

@@ -88,14 +88,6 @@ int phoneCode(int code) {
     case -300:
     case -302:
       return platform::httpBadScheme;
-    case -105:
-    case -137:
-      return platform::httpHostNotFound;
-    case -102:
-    case -104:
-      return platform::httpRefused;
-    case -106:
-      return platform::httpOffline;
     default:
       return code <= -200 && code > -300 ? platform::httpBadCertificate
                                          : platform::httpConnectionLost;

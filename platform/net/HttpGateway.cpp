@@ -65,7 +65,8 @@ bool isOwn(const base::HttpRequest& received) {
 
 /// Pages from elsewhere are strangers to the cloud, which trusts whatever comes from this program.
 /// So nothing that they ask for gets there, except where a person follows a link. Any name can lead
-/// to this machine; as the cloud's port is the only one here in reach, that port tells.
+/// to this machine; as the cloud's port is the only one here in reach, that port tells, though a
+/// site elsewhere that has the same one is lost with it.
 bool isBarred(const base::HttpRequest& received) {
   const QUrl cloud(deploymentText("web.origin"));
   const size_t host = received.target.starts_with("http://") ? 7 : 0;

@@ -90,7 +90,10 @@ QWebEngineProfile* makeProfileBehindGateway() {
   const QByteArray port = QByteArray::number(base::shared<platform::HttpGateway>()->port());
   const char* const flags = "QTWEBENGINE_CHROMIUM_FLAGS";
   const QByteArray given = qgetenv(flags);
-  qputenv(flags, "--proxy-server=127.0.0.1:" + port + " --proxy-bypass-list=<-loopback> " + given);
+  qputenv(flags, "--proxy-server=127.0.0.1:" + port +
+                     " --proxy-bypass-list=<-loopback>"
+                     " --force-webrtc-ip-handling-policy=disable_non_proxied_udp " +
+                     given);
   QWebEngineProfile* const profile = QWebEngineProfile::defaultProfile();
   given.isEmpty() ? qunsetenv(flags) : qputenv(flags, given);
   return profile;

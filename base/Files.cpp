@@ -117,6 +117,11 @@ std::filesystem::path unusedNameBeside(const std::filesystem::path& path) {
   return path.parent_path() / name;
 }
 
+void dropLink(const std::filesystem::path& folder) {
+  std::error_code missing;
+  if (std::filesystem::is_symlink(folder, missing)) std::filesystem::remove(folder, missing);
+}
+
 bool replaceFile(const std::filesystem::path& path, std::string_view bytes, Durable durable) {
   std::error_code ignored;
   std::filesystem::create_directories(path.parent_path(), ignored);

@@ -63,4 +63,8 @@ enum class Durable { process, machine };
 [[nodiscard]] bool replaceFile(const std::filesystem::path& path, std::string_view bytes,
                                Durable durable = Durable::machine);
 
+/// Before a program deletes what it finds in its folder: a copy may have a link in the folder's
+/// place, and what lies behind that is somebody else's. The link goes.
+void dropLink(const std::filesystem::path& folder);
+
 }  // namespace base

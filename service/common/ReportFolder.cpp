@@ -41,6 +41,7 @@ bool ReportFolder::write(const std::string& name, int64_t offset, std::string_vi
 
 bool ReportFolder::makeRoom(int64_t size) const {
   std::error_code failed;
+  base::dropLink(folder_);
   std::filesystem::create_directories(folder_, failed);
   if (size > diskRoom(folder_)) return false;
   constexpr int64_t kOverhead = 64 << 10;  // so that empty files count too

@@ -74,6 +74,7 @@ std::map<std::string, std::string> contentsOfJournal(const base::File& journal) 
 }
 
 fs::path withFolders(fs::path folder) {
+  base::dropLink(folder / "arriving");
   fs::create_directories(folder / "arriving");
   fs::create_directories(ContentStore::wholeFolder(folder));
   fs::remove_all(folder / "copies");

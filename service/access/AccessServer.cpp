@@ -687,8 +687,9 @@ AccessServer::Result AccessServer::acknowledgePush(const Call& call) {
   const uint32_t last = base::toNumber<uint32_t>(taken.echo).value_or(0);
   std::lock_guard lock(mutex_);
   Pushes& pushes = pushes_[call.client.user];
-  uint32_t& own = pushes.taken[call.client.phone];
-  own = std::max(own, last);
+  const auto own = pushes.taken.find(call.client.phone);
+  if (own == pushes.taken.end()) return {.isAnswered = false};  // it hears none
+  own->second = std::max(own->second, last);
   const uint32_t everywhere = std::ranges::min(pushes.taken | std::views::values);
   std::erase_if(pushes.waiting, [&](const auto& message) { return message.AddTime <= everywhere; });
   return {.isAnswered = false};

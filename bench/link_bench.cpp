@@ -22,7 +22,7 @@
 #include "sdk/link/wire/ServerPackets.h"
 #include "sdk/link/wire/ZmfCompress.h"
 #include "sdk/runtime/Tea.h"
-#include "service/access/AccessPort.h"
+#include "service/access/PhoneProtocols.h"
 
 using namespace std::chrono_literals;
 
@@ -168,8 +168,8 @@ void measureRoundTrips() {
   service::Cloud cloud(folder / "cloud", {}, base::Durable::machine);  // as at home
   cloud.addUser(1, "Ada");
   service::AccessServer server(cloud, {kKey, "secret of tickets"});
-  const service::AccessPort port(
-      server, [](const base::HttpRequest&, base::Connection&) { return base::HttpResponse{404}; });
+  service::PhoneProtocols protocols(server, [](auto&, auto&) { return base::HttpResponse{404}; });
+  const base::LoopbackServer port([&](base::Connection& peer) { protocols.serve(peer); });
   base::Deployment deployment;
   deployment.setText("access.domain.1", port.address());
   deployment.setText("access.ports", std::to_string(port.port()));

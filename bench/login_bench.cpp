@@ -56,6 +56,7 @@ int main(int argc, char** argv) {
   const QString password = AuthexRandPasswd(10);
   const QString account = QString::number(home.login().addAccount({}, password));
   base::shared<LoginDeployment>()->set(home.deployment());
+  base::SocketFolder::use(home.deployment().text("home.sockets"));
   const auto sdk = AuthexSdk_v2::initWithBasicInfo_v2("1.0.0.0");
   const auto host = std::make_shared<Host>();
 

@@ -13,7 +13,7 @@
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/session/IPStrategyManager.h"
 #include "sdk/link/session/testing/LinkMachine.h"
-#include "service/access/AccessPort.h"
+#include "service/access/PhoneProtocols.h"
 
 namespace {
 
@@ -49,7 +49,8 @@ void measureLoopback() {
   service::Cloud cloud(folder / "cloud");
   cloud.addUser(AccessNetwork::kUser, "Ada");
   service::AccessServer server(cloud, {"sixteen byte key", "a secret of the service"});
-  service::AccessPort port(server, [](auto&, auto&) { return base::HttpResponse{404, {}, ""}; });
+  service::PhoneProtocols protocols(server, [](auto&, auto&) { return base::HttpResponse{404}; });
+  const base::LoopbackServer port([&](base::Connection& peer) { protocols.serve(peer); });
   base::Deployment deployment = AccessNetwork::deployment("127.0.0.1", "");
   deployment.setNumber("access.ports", port.port());
   const auto phone = std::make_shared<TestPhone>();

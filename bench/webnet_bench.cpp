@@ -59,10 +59,18 @@ struct Waiter final : desk::WebViewDelegate {
 };
 
 void comparePageLoads(const std::filesystem::path& folder) {
-  const base::HttpServer origin([](const auto& request, auto&) { return page(request); });
+  base::HeldPort port;
   base::Deployment settings;
   settings.setText("web.domain", "cloud.test");
-  const service::WebNetServers servers(folder, settings, {origin.port(), page});
+  service::WebNetServers servers(folder, settings, {port.port(), page});
+  const auto answer = [handlers = servers.handlers()](const auto& request, auto&) {
+    const auto found = handlers.find(request.method == "POST" ? request.path() : "");
+    return found == handlers.end() ? page(request) : found->second(request);
+  };
+  const auto serve = [answer, proxy = servers.proxy()](base::Connection& peer) {
+    peer.peek(4) == "PRI " ? proxy(peer) : base::HttpServer::serve(answer, peer);
+  };
+  const base::LoopbackServer origin(serve, std::move(port));
   platform::setDeployment(settings);
   webnet::RXWebViewHelper::startProxyWithWorker();
   while (!base::shared<webnet::NRVIpListManager>()->spdyAvailable()) QApplication::processEvents();
@@ -71,7 +79,7 @@ void comparePageLoads(const std::filesystem::path& folder) {
   const auto waiter = std::make_shared<Waiter>();
   const auto view = std::make_shared<webnet::RXWebView>();
   view->setDelegate(waiter);
-  const std::string url = origin.url("/");
+  const std::string url = "http://127.0.0.1:" + std::to_string(origin.port()) + "/";
   QProcess other;
   auto environment = QProcessEnvironment::systemEnvironment();
   environment.remove("QTWEBENGINE_CHROMIUM_FLAGS");

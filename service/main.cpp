@@ -42,7 +42,7 @@ int changePatches(const std::filesystem::path& folder, const char* scripts) {
 }
 
 /// Each connection has a thread, and threads allocate from pools that keep the most that was ever
-/// needed at once. With the usual 64 pools, a crowd of strangers would leave hundreds of megabytes.
+/// needed at once. With the usual 64 pools, a busy hour would leave hundreds of megabytes.
 void limitFreeMemory() {
   constexpr int kMostPools = 4;
   constexpr int kMostFreeBytes = 4 << 20;  // of each

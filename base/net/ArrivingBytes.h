@@ -7,8 +7,8 @@
 
 namespace base {
 
-/// Bounds what messages hold in memory before anybody knows who sends them: all together in bytes,
-/// and each in time. Any thread.
+/// Bounds what messages hold in memory before they are complete: all together in bytes, and each in
+/// time. Any thread.
 class ArrivingBytes {
   struct Free {
     std::mutex mutex;

@@ -5,8 +5,9 @@
 namespace base {
 namespace {
 
-/// In one request, and in all that a server has under way.
-constexpr size_t kMostArriving = 1 << 27;
+constexpr size_t kLongestHead = 64 << 10;
+constexpr size_t kMostHeaders = 100;
+constexpr size_t kLargestBody = 128 << 20;
 constexpr size_t kMostInChunks = 4 << 20;
 /// A client that sends nothing for so long, in the middle of a body, is gone.
 constexpr int kLongestStallMs = 30'000;
@@ -35,7 +36,7 @@ std::optional<std::string> readBody(HttpRequest& request, Connection& connection
   const std::string length = request.header("Content-Length");
   if (!isInChunks && length.empty()) return std::string();
   const size_t size = isInChunks ? kMostInChunks : toNumber<size_t>(length).value_or(SIZE_MAX);
-  if (size > kMostArriving) return std::nullopt;
+  if (size > kLargestBody) return std::nullopt;
   connection.setReadTimeout(kLongestStallMs);
   if (admit && !(request.admission = admit(request, size))) return std::nullopt;
   if (equalIgnoringCase(request.header("Expect"), "100-continue")) {
@@ -70,7 +71,7 @@ std::string HttpRequest::header(std::string_view name) const {
 }
 
 std::optional<HttpRequest> readHttpRequest(Connection& connection, const HttpAdmission& admit) {
-  const auto head = connection.readUntil("\r\n\r\n", 1 << 18);
+  const auto head = connection.readUntil("\r\n\r\n", kLongestHead);
   if (!head) return std::nullopt;
   HttpRequest request;
   bool first = true;
@@ -83,6 +84,7 @@ std::optional<HttpRequest> readHttpRequest(Connection& connection, const HttpAdm
       request.target = parts[1];
       first = false;
     } else if (const size_t colon = line.find(':'); colon != std::string_view::npos) {
+      if (request.headers.size() == kMostHeaders) return std::nullopt;
       request.headers.emplace(line.substr(0, colon), trim(line.substr(colon + 1)));
     }
   }
@@ -103,12 +105,8 @@ std::string toBytes(const HttpResponse& response) {
 }
 
 HttpServer::HttpServer(Handler handler, uint16_t port, const std::string& address)
-    : server_(
-          [handler = std::move(handler),
-           arriving = std::make_shared<ArrivingBytes>(kMostArriving)](Connection& peer) {
-            serve(handler, peer, [&](const HttpRequest&, size_t) { return arriving->begin(); });
-          },
-          port, address) {}
+    : server_([handler = std::move(handler)](Connection& peer) { serve(handler, peer); }, port,
+              address) {}
 
 std::string HttpServer::url(const std::string& path) const {
   return "http://" + server_.address() + ":" + std::to_string(server_.port()) + path;
@@ -116,9 +114,13 @@ std::string HttpServer::url(const std::string& path) const {
 
 void HttpServer::serve(const Handler& handler, Connection& connection, const HttpAdmission& admit) {
   while (const auto request = readHttpRequest(connection, admit)) {
-    const auto response = handler(*request, connection);
+    auto response = handler(*request, connection);
     if (!response) return;
-    const std::string bytes = toBytes(*response);
+    std::string bytes = toBytes(*response);
+    if (request->method == "HEAD") {
+      bytes.resize(bytes.size() - response->body.size());
+      response->part.reset();
+    }
     const bool isSent =
         response->part ? connection.write(bytes, *response->part) : connection.write(bytes);
     if (!isSent) return;

@@ -64,8 +64,6 @@ class HttpServer {
   explicit HttpServer(Handler handler, uint16_t port = 0, const std::string& address = "127.0.0.1");
 
   uint16_t port() const { return server_.port(); }
-  /// Also for those who come through a SocketFolder.
-  void listenIn(const std::filesystem::path& folder) { server_.listenIn(folder); }
   /// "http://127.0.0.1:4711" and the path.
   std::string url(const std::string& path) const;
 

@@ -17,6 +17,7 @@
 #include <system_error>
 #include <utility>
 
+#include "base/Clock.h"
 #include "base/Log.h"
 
 namespace base {
@@ -24,8 +25,8 @@ namespace {
 
 constexpr size_t kFirstPiece = 64 << 10;
 constexpr size_t kReadAhead = 4 << 10;
-/// A quarter of the descriptors that a program usually has: files need some, too.
-constexpr size_t kMostPeers = 256;
+/// A peer that reads is seen to do so, also within a large file.
+constexpr size_t kMostAtOnce = 1 << 20;
 
 sockaddr_in endpoint(const std::string& address, uint16_t port) {
   sockaddr_in result{};
@@ -53,18 +54,10 @@ void refuseSignalOfBrokenPipes() {
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);
 }
 
-/// Strangers go first. Then counts for how long nothing has come or gone, in milliseconds; 0 when
-/// the connection is ending.
-std::pair<bool, uint32_t> dispensability(const Connection* peer) {
-  tcp_info info{};
-  socklen_t size = sizeof info;
-  getsockopt(peer->descriptor(), IPPROTO_TCP, TCP_INFO, &info, &size);
-  const bool isOpen = info.tcpi_state == TCP_ESTABLISHED;
-  return {!peer->isKnown(),
-          isOpen ? std::min(info.tcpi_last_data_recv, info.tcpi_last_data_sent) : 0};
-}
-
 }  // namespace
+
+Connection::Connection(int descriptor)
+    : descriptor_(descriptor), lastUseUs_(clock().monotonicUs()) {}
 
 Connection::~Connection() {
   ::close(descriptor_);
@@ -91,12 +84,17 @@ std::string Connection::readSome(size_t most) {
     return bytes;
   }
   std::string bytes(most, '\0');
+  bytes.resize(receive(bytes.data(), bytes.size()));
+  return bytes;
+}
+
+size_t Connection::receive(char* to, size_t most) {
   ssize_t count = 0;
   do {
-    count = ::recv(descriptor_, bytes.data(), bytes.size(), 0);
+    count = ::recv(descriptor_, to, most, 0);
   } while (count < 0 && errno == EINTR);
-  bytes.resize(count > 0 ? static_cast<size_t>(count) : 0);
-  return bytes;
+  lastUseUs_ = clock().monotonicUs();
+  return count > 0 ? static_cast<size_t>(count) : 0;
 }
 
 std::optional<std::string> Connection::read(size_t size, const MayHold& mayHold) {
@@ -108,10 +106,9 @@ std::optional<std::string> Connection::read(size_t size, const MayHold& mayHold)
     const size_t needed = have < bytes.size() ? bytes.size() : std::max(4 * have, kFirstPiece);
     if (mayHold && !mayHold(std::min(size, needed))) return std::nullopt;
     bytes.resize(std::min(size, needed));
-    const ssize_t count = ::recv(descriptor_, bytes.data() + have, bytes.size() - have, 0);
-    if (count < 0 && errno == EINTR) continue;
-    if (count <= 0) return std::nullopt;
-    have += static_cast<size_t>(count);
+    const size_t count = receive(bytes.data() + have, bytes.size() - have);
+    if (count == 0) return std::nullopt;
+    have += count;
   }
   return bytes;
 }
@@ -138,9 +135,11 @@ bool Connection::write(std::string_view bytes) {
 
 bool Connection::send(std::string_view bytes, int flags) {
   while (!bytes.empty()) {
-    const ssize_t count = ::send(descriptor_, bytes.data(), bytes.size(), flags);
+    const ssize_t count =
+        ::send(descriptor_, bytes.data(), std::min(bytes.size(), kMostAtOnce), flags);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0) return false;
+    lastUseUs_ = clock().monotonicUs();
     bytes.remove_prefix(static_cast<size_t>(count));
   }
   return true;
@@ -151,10 +150,11 @@ bool Connection::write(std::string_view head, const FilePart& part) {
   off_t at = part.from;
   const off_t end = at + part.size;
   while (at < end) {
-    const ssize_t count =
-        ::sendfile(descriptor_, part.file->descriptor(), &at, static_cast<size_t>(end - at));
+    const size_t size = std::min(static_cast<size_t>(end - at), kMostAtOnce);
+    const ssize_t count = ::sendfile(descriptor_, part.file->descriptor(), &at, size);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0) return false;
+    lastUseUs_ = clock().monotonicUs();
   }
   return true;
 }
@@ -162,10 +162,9 @@ bool Connection::write(std::string_view head, const FilePart& part) {
 std::string Connection::peek(size_t size) {
   while (buffered_.size() < size) {
     std::string more(std::max(size, kReadAhead), '\0');
-    const ssize_t count = ::recv(descriptor_, more.data(), more.size(), 0);
-    if (count < 0 && errno == EINTR) continue;
-    if (count <= 0) break;
-    buffered_.append(more, 0, static_cast<size_t>(count));
+    const size_t count = receive(more.data(), more.size());
+    if (count == 0) break;
+    buffered_.append(more, 0, count);
   }
   return buffered_.substr(0, size);
 }
@@ -234,36 +233,36 @@ struct LoopbackServer::Peers {
 LoopbackServer::LoopbackServer(Handler handler, uint16_t port, const std::string& address)
     : LoopbackServer(std::move(handler), HeldPort(port, address)) {}
 
-LoopbackServer::LoopbackServer(Handler handler, HeldPort port)
-    : handler_(std::move(handler)), listener_(std::move(port)), peers_(std::make_shared<Peers>()) {
-  listener_.listen();
-  thread_ = std::thread([this] { accept(listener_.descriptor()); });
+LoopbackServer::LoopbackServer(Handler handler, HeldPort port, size_t mostPeers)
+    : handler_(std::move(handler)),
+      port_(std::move(port)),
+      mostPeers_(mostPeers),
+      peers_(std::make_shared<Peers>()) {
+  port_->listen();
+  thread_ = std::thread([this] { accept(); });
 }
 
-void LoopbackServer::listenIn(const std::filesystem::path& folder) {
-  private_ = std::make_unique<const PrivateSocket>(folder, port());
-  privateThread_ = std::thread([this] { accept(private_->descriptor()); });
-}
+LoopbackServer::LoopbackServer(Handler handler, const std::filesystem::path& folder, uint16_t port)
+    : handler_(std::move(handler)),
+      socket_(std::in_place, folder, port),
+      peers_(std::make_shared<Peers>()),
+      thread_([this] { accept(); }) {}
 
 LoopbackServer::~LoopbackServer() {
   {
     std::lock_guard lock(peers_->mutex);
     peers_->ending = true;
     for (Connection* each : peers_->open) each->shutdown();
+    ::shutdown(listener(), SHUT_RDWR);
   }
-  ::shutdown(listener_.descriptor(), SHUT_RDWR);
   thread_.join();
-  if (private_) {
-    ::shutdown(private_->descriptor(), SHUT_RDWR);
-    privateThread_.join();
-  }
   std::unique_lock lock(peers_->mutex);
   peers_->changed.wait(lock, [&] { return peers_->open.empty(); });
 }
 
-void LoopbackServer::accept(int listener) {
+void LoopbackServer::accept() {
   for (bool failing = false;;) {
-    const int descriptor = ::accept4(listener, nullptr, nullptr, SOCK_CLOEXEC);
+    const int descriptor = ::accept4(listener(), nullptr, nullptr, SOCK_CLOEXEC);
     const int error = errno;
     std::unique_lock lock(peers_->mutex);
     auto connection = descriptor < 0 ? nullptr : std::make_unique<Connection>(descriptor);
@@ -271,11 +270,14 @@ void LoopbackServer::accept(int listener) {
     if (connection) {
       failing = false;
       sendAtOnce(descriptor);
-      if (listener != listener_.descriptor()) connection->setKnown();
-      if (peers_->open.size() >= kMostPeers) {
-        (*std::ranges::max_element(peers_->open, {}, dispensability))->shutdown();
+      if (peers_->open.size() >= mostPeers_) {
+        (*std::ranges::min_element(peers_->open, {}, &Connection::lastUseUs))->shutdown();
+        const auto hasRoom = [&] { return peers_->open.size() < mostPeers_ || peers_->ending; };
+        peers_->changed.wait(lock, hasRoom);
       }
-      serveOnNewThread(std::move(connection));
+      if (!peers_->ending) serveOnNewThread(std::move(connection));
+    } else if (error == EAGAIN && socket_) {
+      socket_->restore();
     } else if (error != EINTR && error != ECONNABORTED) {
       // Out of descriptors or memory: the peer waits in the backlog until some are free.
       if (!std::exchange(failing, true)) {

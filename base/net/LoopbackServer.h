@@ -20,11 +20,11 @@ struct FilePart {
   int64_t size = 0;
 };
 
-/// A connected TCP socket with blocking calls, for servers on loopback and for tests. Closes
+/// A connected socket with blocking calls, for servers on this machine and for tests. Closes
 /// itself.
 class Connection {
  public:
-  explicit Connection(int descriptor) : descriptor_(descriptor) {}
+  explicit Connection(int descriptor);
   ~Connection();
   Connection(const Connection&) = delete;
   Connection& operator=(const Connection&) = delete;
@@ -51,9 +51,8 @@ class Connection {
   void setReadTimeout(int milliseconds);
   /// A write ends with an error when the peer reads nothing for so long.
   void setWriteTimeout(int milliseconds);
-  /// Its peer has shown who it is: it makes room for others only when there are no strangers.
-  void setKnown() { isKnown_ = true; }
-  bool isKnown() const { return isKnown_; }
+  /// When bytes last came or went, by the monotonic clock.
+  int64_t lastUseUs() const { return lastUseUs_; }
   /// Any thread: ends blocked reads and writes of the others.
   void shutdown();
   /// Breaks the connection off with a reset instead of an orderly end.
@@ -61,11 +60,13 @@ class Connection {
   int descriptor() const { return descriptor_; }
 
  private:
+  /// As the system's call, but for interruptions.
+  size_t receive(char* to, size_t most);
   bool send(std::string_view bytes, int flags);
 
   int descriptor_;
   std::string buffered_;
-  std::atomic<bool> isKnown_ = false;
+  std::atomic<int64_t> lastUseUs_;
 };
 
 /// Keeps a loopback port for a server that is still to listen there, or will do so again: the
@@ -93,9 +94,8 @@ class HeldPort {
   int descriptor_;
 };
 
-/// Listens on one loopback address and hands every connection to the handler, on a thread of its
-/// own. When there are hundreds, a new one takes the place of the stranger that has been silent for
-/// the longest: nobody can keep others out.
+/// Hands every connection to the handler, on a thread of its own. When there are hundreds, a new
+/// one takes the place of the one that has been silent for the longest: nobody can keep others out.
 class LoopbackServer {
  public:
   using Handler = std::function<void(Connection&)>;
@@ -103,28 +103,30 @@ class LoopbackServer {
   /// Port 0 takes a free one. Throws std::system_error when the port is taken.
   explicit LoopbackServer(Handler handler, uint16_t port = 0,
                           const std::string& address = "127.0.0.1");
-  LoopbackServer(Handler handler, HeldPort port);
+  static constexpr size_t kMostPeers = 256;
+  LoopbackServer(Handler handler, HeldPort port, size_t mostPeers = kMostPeers);
+  /// Only for those who come through the SocketFolder, to the socket that is named after the port.
+  LoopbackServer(Handler handler, const std::filesystem::path& folder, uint16_t port);
   /// Ends the connections that still stand and waits for their handlers.
   ~LoopbackServer();
 
-  /// Also for those who come through a SocketFolder. Once; throws std::system_error.
-  void listenIn(const std::filesystem::path& folder);
-
-  uint16_t port() const { return listener_.port(); }
-  const std::string& address() const { return listener_.address(); }
+  /// Of a server that has a port of its own.
+  uint16_t port() const { return port_->port(); }
+  const std::string& address() const { return port_->address(); }
 
  private:
   struct Peers;
-  void accept(int listener);
+  int listener() const { return port_ ? port_->descriptor() : socket_->descriptor(); }
+  void accept();
   /// Call with the peers' lock held.
   void serveOnNewThread(std::unique_ptr<Connection> connection);
 
   const Handler handler_;
-  HeldPort listener_;
+  std::optional<HeldPort> port_;
+  std::optional<PrivateSocket> socket_;
+  const size_t mostPeers_ = kMostPeers;
   const std::shared_ptr<Peers> peers_;
-  std::unique_ptr<const PrivateSocket> private_;
   std::thread thread_;
-  std::thread privateThread_;
 };
 
 }  // namespace base

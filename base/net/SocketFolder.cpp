@@ -1,22 +1,27 @@
 #include "base/net/SocketFolder.h"
 
 #include <netinet/in.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstdio>
-#include <memory>
 #include <mutex>
 #include <system_error>
+#include <utility>
 
+#include "base/Log.h"
 #include "base/Process.h"
 
 namespace base {
 namespace {
 
+constexpr timeval kBetweenLooks{.tv_sec = 5, .tv_usec = 0};
+
 struct InUse {
   std::mutex mutex;
-  std::shared_ptr<const SocketFolder> folder;
+  std::filesystem::path path;
+  std::optional<SocketFolder> folder;  // stays open for those that are about to connect there
 };
 
 /// IPv6 sockets have two names for it.
@@ -31,15 +36,17 @@ bool isLoopback(const sockaddr& address) {
          (IN6_IS_ADDR_V4MAPPED(&to) && to.s6_addr[12] == IN_LOOPBACKNET);
 }
 
-int listenAt(const sockaddr_un& address) {
-  const int descriptor = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  const auto* const raw = reinterpret_cast<const sockaddr*>(&address);
-  if (::bind(descriptor, raw, sizeof address) == 0 && ::listen(descriptor, SOMAXCONN) == 0) {
-    return descriptor;
+/// Makes a folder that only this user may enter. Some disks keep no permissions.
+void makePrivate(const std::filesystem::path& folder) {
+  dropLink(folder);
+  std::filesystem::create_directory(folder);
+  std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+  struct stat made {};
+  const bool isPrivate = ::lstat(folder.c_str(), &made) == 0 && made.st_uid == ::geteuid() &&
+                         made.st_mode == (S_IFDIR | S_IRWXU);
+  if (!isPrivate) {
+    throw std::system_error(EPERM, std::generic_category(), "others may enter " + folder.string());
   }
-  const int error = errno;
-  ::close(descriptor);
-  throw std::system_error(error, std::generic_category(), "cannot listen in the cloud's folder");
 }
 
 }  // namespace
@@ -57,9 +64,7 @@ sockaddr_un SocketFolder::at(uint16_t port) const {
 void SocketFolder::use(const std::filesystem::path& path) {
   const auto& inUse = shared<InUse>();
   const std::lock_guard lock(inUse->mutex);
-  // It stays open for those that are about to connect there.
-  if (inUse->folder && inUse->folder->isAt(path)) return;
-  inUse->folder = path.empty() ? nullptr : std::make_shared<const SocketFolder>(path);
+  inUse->path = path;
 }
 
 bool SocketFolder::isAt(const std::filesystem::path& path) const {
@@ -74,7 +79,9 @@ std::optional<sockaddr_un> SocketFolder::insteadOf(const sockaddr& address) {
   const uint16_t port = ntohs(reinterpret_cast<const sockaddr_in&>(address).sin_port);
   const auto& inUse = shared<InUse>();
   const std::lock_guard lock(inUse->mutex);
-  return inUse->folder ? std::optional(inUse->folder->at(port)) : std::nullopt;
+  if (inUse->path.empty()) return std::nullopt;
+  if (!inUse->folder || !inUse->folder->isAt(inUse->path)) inUse->folder.emplace(inUse->path);
+  return inUse->folder->at(port);
 }
 
 std::optional<SocketFolder::Opened> SocketFolder::openInsteadOf(const sockaddr& address) {
@@ -89,11 +96,38 @@ std::optional<SocketFolder::Opened> SocketFolder::openInsteadOf(const sockaddr& 
 }
 
 PrivateSocket::PrivateSocket(const std::filesystem::path& folder, uint16_t port)
-    : folder_(folder), address_(folder_.at(port)), descriptor_(listenAt(address_)) {}
+    : path_(folder), port_(port), descriptor_(listen()) {}
 
 PrivateSocket::~PrivateSocket() {
-  ::unlink(address_.sun_path);
+  ::unlink(folder_->at(port_).sun_path);
   ::close(descriptor_);
+}
+
+int PrivateSocket::listen() {
+  makePrivate(path_);
+  folder_.emplace(path_);
+  const sockaddr_un address = folder_->at(port_);
+  if (std::filesystem::is_socket(address.sun_path)) ::unlink(address.sun_path);
+  const int descriptor = ::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  setsockopt(descriptor, SOL_SOCKET, SO_RCVTIMEO, &kBetweenLooks, sizeof kBetweenLooks);
+  const auto* const raw = reinterpret_cast<const sockaddr*>(&address);
+  if (::bind(descriptor, raw, sizeof address) == 0 && ::listen(descriptor, SOMAXCONN) == 0) {
+    return descriptor;
+  }
+  const int error = errno;
+  ::close(descriptor);
+  throw std::system_error(error, std::generic_category(), "no socket in " + path_.string());
+}
+
+void PrivateSocket::restore() {
+  std::error_code missing;
+  if (folder_->isAt(path_) && std::filesystem::exists(folder_->at(port_).sun_path, missing)) return;
+  try {
+    ::close(std::exchange(descriptor_, listen()));
+    logWarning("server", "a deleted socket is there again in " + path_.string());
+  } catch (const std::system_error& error) {
+    logError("server", error.what());
+  }
 }
 
 }  // namespace base

@@ -21,6 +21,8 @@ class SocketFolder {
 
   /// Short enough for the system, however long the folder's path is. Valid as long as this object.
   sockaddr_un at(uint16_t port) const;
+  /// False when another folder, or none, has the path by now.
+  bool isAt(const std::filesystem::path& path) const;
 
   /// For all connections that this program opens from now on; an empty path ends that.
   static void use(const std::filesystem::path& path);
@@ -35,26 +37,33 @@ class SocketFolder {
   static std::optional<Opened> openInsteadOf(const sockaddr& address);
 
  private:
-  bool isAt(const std::filesystem::path& path) const;
-
-  std::optional<File> folder_;  // without it, everybody is refused
+  const std::optional<File> folder_;  // without it, everybody is refused
 };
 
-/// The server's side of it: one socket in such a folder. Gone with this object.
+/// The server's side of it: one socket in such a folder, which it makes. Whoever listens there
+/// holds the port, too, so a socket that is there already has been left by a killed one. Any
+/// thread.
 class PrivateSocket {
  public:
-  /// Throws std::system_error, also where a server that was killed has left its socket.
+  /// Throws std::system_error, also where a link or somebody else's folder has the path.
   PrivateSocket(const std::filesystem::path& folder, uint16_t port);
   ~PrivateSocket();
   PrivateSocket(const PrivateSocket&) = delete;
   PrivateSocket& operator=(const PrivateSocket&) = delete;
 
+  /// Now and then accept() ends there with EAGAIN: time to restore() it.
   int descriptor() const { return descriptor_; }
+  /// Makes it again when a cleaning program has deleted it.
+  void restore();
 
  private:
-  const SocketFolder folder_;
-  const sockaddr_un address_;
-  const int descriptor_;
+  /// The new socket, in the folder that has the path now.
+  int listen();
+
+  const std::filesystem::path path_;
+  const uint16_t port_;
+  std::optional<SocketFolder> folder_;
+  int descriptor_;
 };
 
 }  // namespace base

@@ -190,25 +190,26 @@ TEST(LoopbackServer, HundredsMayConnectAtOnce) {
 }
 
 TEST(LoopbackServer, AProgramThatOpensConnectionsWithoutEndKeepsNobodyOut) {
-  const LoopbackServer echo([](Connection& peer) {
+  std::atomic<int> peers = 0;
+  std::atomic<int> mostPeers = 0;
+  const auto repeat = [&](Connection& peer) {
+    mostPeers = std::max<int>(mostPeers, ++peers);
     for (std::string bytes = peer.readSome(); !bytes.empty(); bytes = peer.readSome()) {
-      if (bytes == "k") peer.setKnown();
       peer.write(bytes);
     }
-  });
+    --peers;
+  };
+  const LoopbackServer echo(repeat, HeldPort(), 20);
   const auto speaks = [](Connection& client) { return client.write("x") && client.read(1) == "x"; };
-  const auto silentPhone = Connection::open("127.0.0.1", echo.port());
-  silentPhone->write("k");
-  EXPECT_EQ(silentPhone->read(1), "k");
   const auto phone = Connection::open("127.0.0.1", echo.port());
   std::vector<std::unique_ptr<Connection>> idle;
-  for (int i = 0; i < 400; ++i) {
+  for (int i = 0; i < 40; ++i) {
     idle.push_back(Connection::open("127.0.0.1", echo.port()));
     ASSERT_TRUE(speaks(*phone)) << i;
   }
   EXPECT_TRUE(speaks(*idle.back()));
   EXPECT_FALSE(speaks(*idle.front())) << "it has made room";
-  EXPECT_TRUE(speaks(*silentPhone));
+  EXPECT_EQ(mostPeers, 20);
 }
 
 }  // namespace

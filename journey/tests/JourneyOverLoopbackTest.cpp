@@ -82,6 +82,7 @@ class JourneyOverLoopback : public ::testing::Test {
   bool isUp() {
     const auto deployment = base::Deployment::load(folder / "cloud" / "deployment");
     if (!deployment || !deployment->has("home.user")) return false;
+    base::SocketFolder::use(deployment->text("home.sockets"));
     try {
       askControl(*deployment, "authorise?user=" + deployment->text("home.user"));
       return true;
@@ -124,7 +125,7 @@ TEST_F(JourneyOverLoopback, EndsWellHoweverOftenPhoneAndCloudAreKilled) {
   EXPECT_EQ(result, 0) << log("phone.log") << log("cloud.log");
 }
 
-TEST_F(JourneyOverLoopback, ACrowdOfStrangersLeavesNothingInTheMemoryOfTheCloud) {
+TEST_F(JourneyOverLoopback, ACrowdLeavesNothingInTheMemoryOfTheCloud) {
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
   GTEST_SKIP() << "sanitizers have a memory of their own";
 #endif
@@ -133,10 +134,10 @@ TEST_F(JourneyOverLoopback, ACrowdOfStrangersLeavesNothingInTheMemoryOfTheCloud)
   const int64_t before = cloud->memory();
   const auto deployment = base::Deployment::load(folder / "cloud" / "deployment").value();
   const auto port = static_cast<uint16_t>(deployment.number("upload.port"));
-  std::vector<std::unique_ptr<base::Connection>> strangers(70);
-  for (auto& each : strangers) each = base::Connection::open("127.0.0.1", port);
+  std::vector<std::unique_ptr<base::Connection>> crowd(70);
+  for (auto& each : crowd) each = base::Connection::open("127.0.0.1", port);
   const std::string bytes(4'000'000, 'x');
-  for (const auto& each : strangers) {
+  for (const auto& each : crowd) {
     each->write("POST /x HTTP/1.1\r\nContent-Length: " + std::to_string(bytes.size()) + "\r\n\r\n");
     each->write(bytes);
     EXPECT_TRUE(each->readUntil("\r\n\r\n"));

@@ -526,13 +526,13 @@ bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,
   return isAccepted;
 }
 
-bool Cloud::expectsNotePicture(const std::string& id) const {
-  bool isExpected = false;
+std::optional<uint64_t> Cloud::senderOfNotePicture(const std::string& id) const {
+  std::optional<uint64_t> sender;
   model_->read([&](const View& account) {
-    isExpected =
-        number(account.database, "SELECT count(*) FROM note_picture WHERE id = ?", id) != 0;
+    eachRow(query(account.database, "SELECT user FROM note_picture WHERE id = ?", id),
+            [&](Row row) { sender = row.user(); });
   });
-  return isExpected;
+  return sender;
 }
 
 void Cloud::setAlbumNews(AlbumNews notify) {

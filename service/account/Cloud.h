@@ -158,7 +158,8 @@ class Cloud {
   /// called only when they are the announced ones, and without the lock.
   bool addNotePicture(const std::string& id, std::string_view bytes,
                       const std::function<bool()>& store);
-  bool expectsNotePicture(const std::string& id) const;
+  /// Who has announced it; nullopt when nobody has.
+  std::optional<uint64_t> senderOfNotePicture(const std::string& id) const;
   /// How archives are unpacked, by the SHA-1 of their content. Until it is set they are refused.
   using Unpack = std::function<Unpacked(const std::string& sha)>;
   void setUnpack(Unpack unpack);

@@ -109,8 +109,8 @@ base::HttpResponse Content::takeNotePicture(const base::HttpRequest& request) {
   return {200, {{"Content-Type", "application/json"}}, R"({"retcode": 0})"};
 }
 
-bool Content::expects(const base::HttpRequest& head, base::Connection& body) {
-  return head.path() == kUploadPath && uploads_->expects(head, body);
+std::optional<uint64_t> Content::senderOf(const base::HttpRequest& head, base::Connection& body) {
+  return head.path() == kUploadPath ? uploads_->senderOf(head, body) : std::nullopt;
 }
 
 std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& request,
@@ -127,8 +127,8 @@ std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& reque
     if (fault && fault->kind == Kind::dropAfter) return std::nullopt;
     return reply;
   }
-  if (request.method != "GET") return base::HttpResponse{405, {}, ""};
-  ServedFile served = downloads_->answer(request, fault, &connection);
+  if (request.method != "GET" && request.method != "HEAD") return base::HttpResponse{405, {}, ""};
+  ServedFile served = downloads_->answer(request, fault);
   if (served.content && fault) {
     send(served, fault, connection);
     return std::nullopt;

@@ -64,12 +64,10 @@ bool isWholeJpeg(std::string_view picture) {
 }  // namespace
 
 ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
-                                    const std::optional<ContentFault>& fault,
-                                    base::Connection* peer) {
+                                    const std::optional<ContentFault>& fault) {
   if (faulty(fault, Kind::errorHeader)) return refuse(403, fault->value);
   const auto download = rights_.download(request.target, request.header("Cookie"));
   if (!download) return refuse(403, noTicket);
-  if (peer) peer->setKnown();
   if (download->thumbnailSize > 0) return thumbnail(*download);
   auto content = store_.open(download->sha);
   const int64_t size = content ? content->size() : -1;

@@ -30,9 +30,7 @@ class DownloadEndpoint {
   DownloadEndpoint(ContentStore& store, MediaReader& media, const ContentRights& rights)
       : store_(store), media_(media), rights_(rights) {}
 
-  /// `peer` keeps its connection when those of strangers have to make room.
-  ServedFile answer(const base::HttpRequest& request, const std::optional<ContentFault>& fault,
-                    base::Connection* peer = nullptr);
+  ServedFile answer(const base::HttpRequest& request, const std::optional<ContentFault>& fault);
 
  private:
   ServedFile thumbnail(const Download& download);

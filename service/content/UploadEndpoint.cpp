@@ -20,7 +20,8 @@ constexpr size_t kMostSessions = 200;      // each holds two open files
 constexpr size_t kMostBlocks = 4'000'000;  // two terabytes
 constexpr size_t kLongestKey = 200;
 constexpr size_t kFormStart = 1024;  // holds all that stands before a block
-constexpr size_t kLongestBlockHead = 64 << 10;
+constexpr size_t kLongestText = 64 << 10;
+constexpr size_t kLongestBlockEntry = 128;  // in the list of a file's blocks
 
 // Refusals, by codes that the app has a text for. It shows codes below 100 as network errors.
 constexpr int kBadRequest = 190013;
@@ -127,10 +128,14 @@ struct UploadEndpoint::Session {
     std::string ex;
   };
 
-  Session(std::string key, std::string vltToken, ArrivingContent arriving)
-      : checkKey(std::move(key)), token(std::move(vltToken)), content(std::move(arriving)) {}
+  Session(uint64_t sender, std::string key, std::string vltToken, ArrivingContent arriving)
+      : user(sender),
+        checkKey(std::move(key)),
+        token(std::move(vltToken)),
+        content(std::move(arriving)) {}
 
   std::mutex mutex;
+  const uint64_t user;
   const std::string checkKey;
   const std::string token;
   ArrivingContent content;
@@ -177,13 +182,17 @@ base::HttpResponse UploadEndpoint::answer(const base::HttpRequest& request,
   return {200, {{"Content-Type", "application/json"}}, reply.toJson(fault)};
 }
 
-bool UploadEndpoint::expects(const base::HttpRequest& head, base::Connection& body) {
+std::optional<uint64_t> UploadEndpoint::senderOf(const base::HttpRequest& head,
+                                                 base::Connection& body) {
   if (head.query("method") == "upload") {
-    return find(std::string(keyIn(body.peek(kFormStart), "\"ukeyid\""))) != nullptr;
+    const auto session = find(std::string(keyIn(body.peek(kFormStart), "\"ukeyid\"")));
+    return session ? std::optional(session->user) : std::nullopt;
   }
-  return rights_.expectsUpload(base::toNumber<uint64_t>(head.query("uin")).value_or(0),
-                               base::fromHex(head.query("filesha")).value_or(""),
-                               base::toNumber<int64_t>(head.query("filesize")).value_or(0));
+  const uint64_t user = base::toNumber<uint64_t>(head.query("uin")).value_or(0);
+  const bool isExpected =
+      rights_.expectsUpload(user, base::fromHex(head.query("filesha")).value_or(""),
+                            base::toNumber<int64_t>(head.query("filesize")).value_or(0));
+  return isExpected ? std::optional(user) : std::nullopt;
 }
 
 UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
@@ -192,6 +201,8 @@ UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
   const auto checkKey = base::fromHex(keyIn(json, "\"uploadkey\""));
   const auto upload = checkKey ? rights_.upload(*checkKey) : std::nullopt;
   if (!upload) return Reply::refuse(kBadRequest);
+  const size_t blocks = ArrivingContent::blockCount(upload->size);
+  if (json.size() > kLongestText + blocks * kLongestBlockEntry) return Reply::refuse(kBadRequest);
   const Json root = parse(json);
   const auto sha1 = base::fromHex(request.query("filesha"));
   const auto size = base::toNumber<int64_t>(request.query("filesize"));
@@ -221,7 +232,7 @@ UploadEndpoint::Reply UploadEndpoint::begin(const std::string& checkKey, const U
                                             std::vector<std::string> digests, std::string token) {
   store_.dropAbandoned();
   auto session = std::make_shared<Session>(
-      checkKey, std::move(token),
+      upload.user, checkKey, std::move(token),
       ArrivingContent(store_, upload.user, std::move(digests), upload.size));
   if (session->content.isWhole()) {
     return session->content.finish() ? done(checkKey) : Reply::refuse(kNoSpace);
@@ -254,7 +265,7 @@ std::shared_ptr<UploadEndpoint::Session> UploadEndpoint::find(const std::string&
 }
 
 UploadEndpoint::Reply UploadEndpoint::accept(std::string_view json, std::string_view data) {
-  const Json root = parse(json.substr(0, kLongestBlockHead));
+  const Json root = parse(json.substr(0, kLongestText));
   const auto session = find(text(root.get(), "ukeyid"));
   if (!session) return Reply::refuse(kTryAgain);
   const cJSON* const place = cJSON_GetObjectItemCaseSensitive(root.get(), "channel");

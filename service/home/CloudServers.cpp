@@ -93,7 +93,7 @@ void CloudServers::addPages() {
   addPreviewServer(*web_);
   for (const auto& [path, handler] : login_->postHandlers()) web_->add(path, handler);
   web_->add("/pic_uploader.fcg", std::bind_front(&Content::takeNotePicture, content_.get()),
-            [this](const auto& head) { return cloud_->expectsNotePicture(head.query("pid")); });
+            [this](const auto& head) { return cloud_->senderOfNotePicture(head.query("pid")); });
   web_->add("/w.cgi", [this](const base::HttpRequest& request) {
     content_->addReport(base::inflate(request.body, 1 << 20).value_or(request.body));
     return base::HttpResponse{};

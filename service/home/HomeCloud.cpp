@@ -2,6 +2,7 @@
 
 #include <sys/file.h>
 
+#include <QStandardPaths>
 #include <system_error>
 
 #include "base/Files.h"
@@ -16,6 +17,11 @@ namespace service {
 namespace {
 
 constexpr const char* kAddress = "127.0.0.1";
+constexpr const char* kLoginFrameStart = "\x02";
+constexpr const char* kHttp2Start = "PRI ";
+/// Of their connections. Phones need descriptors, too.
+constexpr size_t kMostBrowsers = 64;
+constexpr int kLongestSilenceMs = 60'000;
 
 std::unique_ptr<base::HeldPort> tryPort(uint16_t port) {
   try {
@@ -83,16 +89,6 @@ std::filesystem::path privateFolder(const std::filesystem::path& folder) {
   return folder;
 }
 
-/// Without the sockets that a killed cloud has left. The folder itself stays: phones that run have
-/// it open.
-std::filesystem::path emptySockets(const std::filesystem::path& folder) {
-  auto sockets = privateFolder(std::filesystem::absolute(folder) / "sockets");
-  for (const auto& each : std::filesystem::directory_iterator(sockets)) {
-    std::filesystem::remove(each);
-  }
-  return sockets;
-}
-
 }  // namespace
 
 std::filesystem::path HomeCloud::deploymentPath(const std::filesystem::path& folder) {
@@ -104,27 +100,23 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
       lock_(lockFolder(folder)),
       deployment_(loadOrMake(deploymentPath(folder))) {
   expectAll(folder);
-  const auto held = choosePort(deployment_.number("upload.port"));
-  const uint16_t port = held->port();
-  CloudServers::describe(deployment_, kAddress, port,
-                         "http://" + std::string(kAddress) + ":" + std::to_string(port));
+  auto held = choosePort(deployment_.number("upload.port"));
+  port_ = held->port();
+  CloudServers::describe(deployment_, kAddress, port_,
+                         "http://" + std::string(kAddress) + ":" + std::to_string(port_));
   PatchShelf::describeKey(deployment_, PatchShelf(folder_).key());
   const LoginKeys loginKeys = LoginKeys::loadOrMake(CloudServers::loginFolder(folder));
-  loginKeys.describe(deployment_, kAddress, port);
+  loginKeys.describe(deployment_, kAddress, port_);
   servers_ = std::make_unique<CloudServers>(folder, deployment_, loginKeys, base::Durable::machine);
-  port_ = std::make_unique<AccessPort>(
-      access(), [this](const auto& request, auto& peer) { return answerHttp(request, peer); },
-      std::move(*held), [this](base::Connection& connection) { login().serve(connection); },
-      [this](const base::HttpRequest& head, base::Connection& body) {
-        const Web& web = servers_->web();
-        return web.serves(head.path()) ? web.expects(head) : content().expects(head, body);
-      });
-  listenForPhones();
-  const auto page = [this](const base::HttpRequest& request) {
-    const Web& web = servers_->web();
+  const auto page = [&web = servers_->web()](const base::HttpRequest& request) {
     return web.serves(request.path()) ? std::optional(web.answer(request)) : std::nullopt;
   };
-  webNet_ = std::make_unique<WebNetServers>(folder, deployment_, WebNetServers::Origin{port, page});
+  webNet_ =
+      std::make_unique<WebNetServers>(folder, deployment_, WebNetServers::Origin{port_, page});
+  for (const auto& [path, handler] : webNet_->handlers()) servers_->web().add(path, handler);
+  browsers_ = std::make_unique<base::LoopbackServer>(
+      std::bind_front(&HomeCloud::serveBrowser, this), std::move(*held), kMostBrowsers);
+  listenForPhones();
   save();
 }
 
@@ -133,15 +125,43 @@ HomeCloud::~HomeCloud() {
 }
 
 void HomeCloud::listenForPhones() {
-  deployment_.setText("home.sockets", "");
-  try {
-    const std::filesystem::path sockets = emptySockets(folder_);
-    port_->listenIn(sockets);
+  protocols_ = std::make_unique<PhoneProtocols>(
+      access(), std::bind_front(&HomeCloud::answerHttp, this),
+      PhoneProtocols::Others{{kLoginFrameStart, std::bind_front(&LoginServer::serve, &login())},
+                             {kHttp2Start, webNet_->proxy()}},
+      [this](const base::HttpRequest& head, base::Connection& body) {
+        const Web& web = servers_->web();
+        return web.serves(head.path()) ? web.senderOf(head) : content().senderOf(head, body);
+      });
+  const auto listenIn = [&](const std::filesystem::path& sockets) {
+    phones_ = std::make_unique<base::LoopbackServer>(
+        std::bind_front(&PhoneProtocols::serve, protocols_.get()), sockets, port_);
     deployment_.setText("home.sockets", sockets);
+  };
+  try {
+    listenIn(std::filesystem::absolute(folder_) / "sockets");
   } catch (const std::system_error& error) {
-    // USB sticks and some network drives know no sockets.
-    base::logWarning("home", std::string("phones come to the ports: ") + error.what());
+    // USB sticks and some network drives know no sockets. Empty when no folder is the user's alone.
+    const QString own = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+    base::logWarning("home", std::string(error.what()) + "; trying " + own.toStdString());
+    if (own.isEmpty()) throw;
+    listenIn(own.toStdString() + "/zelvar");
   }
+}
+
+/// Any program of this machine reaches the port, and nobody knows which.
+void HomeCloud::serveBrowser(base::Connection& connection) {
+  connection.setReadTimeout(kLongestSilenceMs);
+  const auto answer = [this](const base::HttpRequest& request, base::Connection& peer) {
+    const Web& web = servers_->web();
+    const std::string path = request.path();
+    const bool isRead = request.method == "GET" || request.method == "HEAD";
+    // What is no page is a content, whose address opens it.
+    const bool isForBrowsers = web.isForBrowsers(path) || !web.serves(path);
+    return isRead && isForBrowsers ? answerHttp(request, peer) : base::HttpResponse{.status = 404};
+  };
+  const auto admitNoBody = [](const auto&, size_t) { return nullptr; };
+  base::HttpServer::serve(answer, connection, admitNoBody);
 }
 
 void HomeCloud::remember(const std::string& name, const std::string& value) {

@@ -5,15 +5,17 @@
 #include <string>
 
 #include "base/Deployment.h"
-#include "service/access/AccessPort.h"
+#include "service/access/PhoneProtocols.h"
 #include "service/home/CloudServers.h"
 
 namespace service {
 
 class WebNetServers;
 
-/// The whole cloud at home on loopback, with everything that it keeps in one folder: data,
-/// keys and the settings that clients read. A second start on the same folder finds them all.
+/// The whole cloud at home, with everything that it keeps in one folder: data, keys and the
+/// settings that clients read. A second start on the same folder finds them all. Phones come
+/// through a socket in the folder, which only its user may enter. On a loopback port a browser gets
+/// pages, and nobody anything else.
 class HomeCloud {
  public:
   /// Listens on the port of the last run, or on a free one when that is taken. Throws, with a text
@@ -27,7 +29,7 @@ class HomeCloud {
   void remember(const std::string& name, const std::string& value);
   static std::filesystem::path deploymentPath(const std::filesystem::path& folder);
 
-  uint16_t port() const { return port_->port(); }
+  uint16_t port() const { return port_; }
   Cloud& cloud() { return servers_->cloud(); }
   Content& content() { return servers_->content(); }
   AccessServer& access() { return servers_->access(); }
@@ -36,6 +38,7 @@ class HomeCloud {
 
  private:
   void listenForPhones();
+  void serveBrowser(base::Connection& connection);
   void save() const;
   std::optional<base::HttpResponse> answerHttp(const base::HttpRequest& request,
                                                base::Connection& connection);
@@ -43,9 +46,12 @@ class HomeCloud {
   const std::filesystem::path folder_;
   const base::File lock_;
   base::Deployment deployment_;
+  uint16_t port_ = 0;
   std::unique_ptr<CloudServers> servers_;
-  std::unique_ptr<AccessPort> port_;
   std::unique_ptr<WebNetServers> webNet_;
+  std::unique_ptr<PhoneProtocols> protocols_;
+  std::unique_ptr<base::LoopbackServer> browsers_;  // holds the port as long as phones may come
+  std::unique_ptr<base::LoopbackServer> phones_;
 };
 
 }  // namespace service

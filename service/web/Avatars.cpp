@@ -51,7 +51,8 @@ base::HttpResponse sendAvatar(Cloud& cloud, const base::HttpRequest& request) {
 }
 
 void addAvatars(Web& web) {
-  web.add(std::string(Links::kAvatars), std::bind_front(sendAvatar, std::ref(web.context().cloud)));
+  web.addForBrowsers(std::string(Links::kAvatars),
+                     std::bind_front(sendAvatar, std::ref(web.context().cloud)));
 }
 
 }  // namespace

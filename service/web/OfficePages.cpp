@@ -28,7 +28,7 @@ void describeOffice(base::Deployment& deployment, const std::string&) {
 void addOfficePages(Web& web) {
   const auto files = std::make_shared<WopiFiles>(web.context());
   web.add("/wopi/files/", std::bind_front(&WopiFiles::file, files),
-          std::bind_front(&WopiFiles::knows, files));
+          std::bind_front(&WopiFiles::senderOf, files));
   web.add("/wopi/oauth2/token", std::bind_front(&WopiFiles::token, files));
   web.add("/mobile/office/authorize.html",
           [files, &access = web.context().access](const base::HttpRequest& request) {
@@ -38,8 +38,8 @@ void addOfficePages(Web& web) {
                 "<script>const code = '" + files->codeFor(*visitor) + "';</script>";
             return html(page("授权", code + kAuthorize));
           });
-  web.add("/mobile/office/agreement.html",
-          [](const base::HttpRequest&) { return html(page("授权协议", kAgreement)); });
+  web.addForBrowsers("/mobile/office/agreement.html",
+                     [](const base::HttpRequest&) { return html(page("授权协议", kAgreement)); });
 }
 
 }  // namespace

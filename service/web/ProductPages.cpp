@@ -102,8 +102,8 @@ void describeProductPages(base::Deployment& deployment, const std::string& origi
 
 void addProductPages(Web& web) {
   for (const ProductPage& each : kPages) {
-    web.add(each.path,
-            [&each](const base::HttpRequest&) { return html(page(each.title, each.body)); });
+    web.addForBrowsers(
+        each.path, [&each](const base::HttpRequest&) { return html(page(each.title, each.body)); });
   }
 }
 

@@ -226,7 +226,7 @@ base::HttpResponse answer(const Web::Context& context, const base::HttpRequest& 
 
 void addSharePage(Web& web) {
   web.add(kOwnLinksPath, std::bind_front(ownLinks, std::cref(web.context())));
-  web.add(std::string(kSharePath), [&context = web.context()](const base::HttpRequest& request) {
+  const auto page = [&context = web.context()](const base::HttpRequest& request) {
     try {
       return answer(context, request);
     } catch (const std::exception& failure) {
@@ -234,7 +234,8 @@ void addSharePage(Web& web) {
       base::logError("web", std::string("share page: ") + failure.what());
       return base::HttpResponse{.status = 500};
     }
-  });
+  };
+  web.addForBrowsers(std::string(kSharePath), page);
 }
 
 }  // namespace

@@ -44,20 +44,31 @@ Web::Web(Context context) : context_(std::move(context)) {
   for (const WebService& service : services()) service.add(*this);
 }
 
-void Web::add(const std::string& path, Handler handler, Expects expects) {
-  pages_.insert_or_assign(path, Page{std::move(handler), std::move(expects)});
+void Web::add(const std::string& path, Handler handler, SenderOf senderOf) {
+  pages_.insert_or_assign(path, Page{std::move(handler), std::move(senderOf)});
 }
 
-bool Web::expects(const base::HttpRequest& head) const {
+void Web::addForBrowsers(const std::string& path, Handler handler) {
+  pages_.insert_or_assign(path, Page{.handler = std::move(handler), .isForBrowsers = true});
+}
+
+std::optional<uint64_t> Web::senderOf(const base::HttpRequest& head) const {
   const Page* const page = find(head.path());
-  return page && page->expects && page->expects(head);
+  return page && page->senderOf ? page->senderOf(head) : std::nullopt;
+}
+
+bool Web::isForBrowsers(const std::string& path) const {
+  const Page* const page = find(path);
+  return page && page->isForBrowsers;
 }
 
 const Web::Page* Web::find(const std::string& path) const {
-  // The path itself, then each folder above it.
-  for (std::string key = path; key.size() > 1; key.resize(key.rfind('/', key.size() - 2) + 1)) {
+  // The path itself, then each folder above it but the topmost.
+  std::string key = path;
+  do {
     if (const auto found = pages_.find(key); found != pages_.end()) return &found->second;
-  }
+    key.resize(key.rfind('/', key.size() - 2) + 1);
+  } while (key.size() > 1);
   return nullptr;
 }
 

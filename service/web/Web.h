@@ -35,20 +35,25 @@ class Web {
   explicit Web(Context context);
 
   const Context& context() const { return context_; }
-  /// Whether a body of megabytes may follow this head.
-  using Expects = std::function<bool(const base::HttpRequest&)>;
+  /// Who sends a body of megabytes behind this head; nullopt refuses it.
+  using SenderOf = std::function<std::optional<uint64_t>(const base::HttpRequest& head)>;
   /// Before the first request. A path that ends with a slash serves everything below it.
-  void add(const std::string& path, Handler handler, Expects expects = {});
+  void add(const std::string& path, Handler handler, SenderOf senderOf = {});
+  /// The same for what people open in a browser, and what such a page shows: any program of this
+  /// machine can ask for it, and nobody knows who does.
+  void addForBrowsers(const std::string& path, Handler handler);
 
-  bool expects(const base::HttpRequest& head) const;
+  std::optional<uint64_t> senderOf(const base::HttpRequest& head) const;
   bool serves(const std::string& path) const { return find(path) != nullptr; }
+  bool isForBrowsers(const std::string& path) const;
   /// 404 for a path that nobody serves, 500 when the handler throws.
   base::HttpResponse answer(const base::HttpRequest& request) const;
 
  private:
   struct Page {
     Handler handler;
-    Expects expects;
+    SenderOf senderOf = {};
+    bool isForBrowsers = false;
   };
   const Page* find(const std::string& path) const;
 

@@ -82,6 +82,11 @@ std::optional<TicketLogin> WopiFiles::visitorOf(const base::HttpRequest& request
   return holder && !holder->expired ? holder : std::nullopt;
 }
 
+std::optional<uint64_t> WopiFiles::senderOf(const base::HttpRequest& head) const {
+  const auto holder = visitorOf(head);
+  return holder ? std::optional(holder->user) : std::nullopt;
+}
+
 base::HttpResponse WopiFiles::file(const base::HttpRequest& request) {
   const auto holder = visitorOf(request);
   if (!holder) return kNoOfficeToken;

@@ -22,8 +22,8 @@ class WopiFiles {
   base::HttpResponse token(const base::HttpRequest& request) const;
   /// "/wopi/files/ID" and "/wopi/files/ID/contents".
   base::HttpResponse file(const base::HttpRequest& request);
-  /// Whether a request with this head has a good token.
-  bool knows(const base::HttpRequest& head) const { return visitorOf(head).has_value(); }
+  /// By the token of the request.
+  std::optional<uint64_t> senderOf(const base::HttpRequest& head) const;
 
  private:
   struct Lock {

@@ -2,6 +2,7 @@
 
 #include "base/Files.h"
 #include "base/RandomSource.h"
+#include "service/webnet/AccelerationProxy.h"
 
 namespace service {
 namespace {
@@ -28,20 +29,6 @@ RsaKey keyIn(const std::filesystem::path& folder, const std::string& name,
   return *key;
 }
 
-/// Phones keep endpoints for hours, so a server returns to the port of its last run.
-template <class Server, class Argument>
-std::unique_ptr<Server> listen(const Argument& argument, base::Deployment& deployment,
-                               const std::string& setting) {
-  std::unique_ptr<Server> server;
-  try {
-    server = std::make_unique<Server>(argument, static_cast<uint16_t>(deployment.number(setting)));
-  } catch (const std::system_error&) {
-    server = std::make_unique<Server>(argument, uint16_t{0});
-  }
-  deployment.setNumber(setting, server->port());
-  return server;
-}
-
 std::string endpoint(uint16_t port) {
   return kAddress + ':' + std::to_string(port);
 }
@@ -55,40 +42,38 @@ void makeOnce(base::Deployment& deployment, const std::string& name, size_t digi
 
 WebNetServers::WebNetServers(const std::filesystem::path& folder, base::Deployment& deployment,
                              Origin origin)
-    : domain_(deployment.text("web.domain")), origin_(std::move(origin)) {
-  const std::lock_guard lock(startMutex_);
-  const RsaKey envelopeKey = keyIn(folder, "envelope", deployment);
-  config_ = std::make_unique<ConfigServer>(keyIn(folder, "config", deployment), domain_,
-                                           folder / "reports/web-view");
-  dns_ = listen<DnsServer>(domain_, deployment, "webnet.dns.port");
-  proxy_ = listen<AccelerationProxy>(std::bind_front(&WebNetServers::answerAsProxy, this),
-                                     deployment, "webnet.proxy.port");
-  const auto handler = [this](const base::HttpRequest& request, base::Connection&) {
-    return answer(request);
-  };
-  http_ = listen<base::HttpServer>(handler, deployment, "webnet.http.port");
-  if (const std::string sockets = deployment.text("home.sockets"); !sockets.empty()) {
-    proxy_->listenIn(sockets);
-    http_->listenIn(sockets);
-  }
-  envelopes_ = std::make_unique<EnvelopeServer>(
-      envelopeKey, EnvelopeServer::Offer{{endpoint(http_->port())}, {endpoint(proxy_->port())}});
-
-  deployment.setText("webnet.dns.address", kAddress);
-  deployment.setText("webnet.envelope.server", endpoint(http_->port()));
-  deployment.setText("webnet.config.origin", http_->url(""));
-  deployment.setText("webnet.report.origin", http_->url(""));
+    : domain_(deployment.text("web.domain")),
+      origin_(std::move(origin)),
+      envelopes_(keyIn(folder, "envelope", deployment),
+                 {{endpoint(origin_.port)}, {endpoint(origin_.port)}}),
+      config_(keyIn(folder, "config", deployment), domain_, folder / "reports/web-view") {
+  const std::string url = "http://" + endpoint(origin_.port);
+  deployment.setText("webnet.envelope.server", endpoint(origin_.port));
+  deployment.setText("webnet.config.origin", url);
+  deployment.setText("webnet.report.origin", url);
   deployment.setText("webnet.probe.host", "probe." + domain_);
   makeOnce(deployment, "webnet.client-code", 15);
   makeOnce(deployment, "webnet.address-key", 8);
+  // Phones go on asking at the port of the last run.
+  try {
+    dns_.emplace(domain_, static_cast<uint16_t>(deployment.number("webnet.dns.port")));
+  } catch (const std::system_error&) {
+    dns_.emplace(domain_, uint16_t{0});
+  }
+  deployment.setText("webnet.dns.address", kAddress);
+  deployment.setNumber("webnet.dns.port", dns_->port());
 }
 
-base::HttpResponse WebNetServers::answer(const base::HttpRequest& request) {
-  { const std::lock_guard hasStarted(startMutex_); }
-  const std::string path = request.path();
-  if (path == "/") return envelopes_->answer(request);
-  if (path == "/huvios" || path == "/ajax") return config_->answer(request);
-  return {.status = 404};
+std::map<std::string, std::function<base::HttpResponse(const base::HttpRequest&)>>
+WebNetServers::handlers() {
+  const auto config = std::bind_front(&ConfigServer::answer, &config_);
+  return {{"/", std::bind_front(&EnvelopeServer::answer, &envelopes_)},
+          {"/huvios", config},
+          {"/ajax", config}};
+}
+
+base::LoopbackServer::Handler WebNetServers::proxy() const {
+  return accelerationProxy(std::bind_front(&WebNetServers::answerAsProxy, this));
 }
 
 base::HttpResponse WebNetServers::answerAsProxy(const base::HttpRequest& request) const {

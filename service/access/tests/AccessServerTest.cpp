@@ -18,7 +18,7 @@
 #include "sdk/link/wire/ZmfCompress.h"
 #include "sdk/runtime/CXPCombineTCPSocket.h"
 #include "sdk/runtime/Tea.h"
-#include "service/access/AccessPort.h"
+#include "service/access/PhoneProtocols.h"
 
 namespace service {
 namespace {
@@ -138,13 +138,14 @@ class AccessServerTest : public ::testing::Test {
   base::testing::TempFolder folder;
   Cloud cloud{folder.path()};
   AccessServer access{cloud, {kFixedKey, "secret"}};
-  AccessPort port{access,
-                  [](const base::HttpRequest&, base::Connection&) {
-                    return base::HttpResponse{404, {}, ""};
-                  },
-                  base::HeldPort(),
-                  {},
-                  [](const base::HttpRequest& head, auto&) { return head.path() == "/expected"; }};
+  /// "/from?7" brings what the user 7 has announced.
+  PhoneProtocols protocols{access,
+                           [](auto&, auto&) { return base::HttpResponse{404}; },
+                           {},
+                           [](const base::HttpRequest& head, auto&) {
+                             return base::toNumber<uint64_t>(head.target.substr(6));
+                           }};
+  const base::LoopbackServer port{[this](base::Connection& peer) { protocols.serve(peer); }};
   std::unique_ptr<base::Connection> line = base::Connection::open("127.0.0.1", port.port());
   int32_t seqNo = 0;
   QelPacketWrapper wrapper;
@@ -393,7 +394,7 @@ TEST_F(AccessServerTest, APhoneThatReadsNothingHoldsNobodyUpWhoHasNewsForIt) {
   pushed.wait();
 }
 
-TEST_F(AccessServerTest, UnfinishedPostsOfAnybodyTakeLittleMemory) {
+TEST_F(AccessServerTest, UnfinishedPostsTakeNothingFromOtherUsers) {
   const auto post = [&](const std::string& path, size_t size, const std::string& start) {
     auto peer = base::Connection::open("127.0.0.1", port.port());
     peer->write("POST " + path + " HTTP/1.1\r\nExpect: 100-continue\r\nContent-Length: " +
@@ -402,17 +403,15 @@ TEST_F(AccessServerTest, UnfinishedPostsOfAnybodyTakeLittleMemory) {
   };
   const auto isAwaited = [](base::Connection& peer) { return !peer.peek(1).empty(); };
   constexpr size_t kMb = 1 << 20;
-  EXPECT_TRUE(isAwaited(*post("/report", 3 * kMb, "text")));
-  EXPECT_FALSE(isAwaited(*post("/report", 5 * kMb, "text")));
-  EXPECT_TRUE(isAwaited(*post("/", 15 * kMb, std::string("qel\0", 4))));
-  EXPECT_FALSE(isAwaited(*post("/", 17 * kMb, std::string("qel\0", 4))));
-  EXPECT_TRUE(isAwaited(*post("/expected", 63 * kMb, "text")));
-  EXPECT_FALSE(isAwaited(*post("/expected", 65 * kMb, "text")));
+  EXPECT_TRUE(isAwaited(*post("/report", 15 * kMb, "text")));
+  EXPECT_FALSE(isAwaited(*post("/report", 17 * kMb, "text")));
+  EXPECT_TRUE(isAwaited(*post("/from?7", 63 * kMb, "text")));
+  EXPECT_FALSE(isAwaited(*post("/from?7", 65 * kMb, "text")));
 
   // What was only announced takes nothing from others.
   std::vector<std::unique_ptr<base::Connection>> unfinished;
-  for (int count = 0; count < 5; ++count) {
-    unfinished.push_back(post("/", 16 * kMb, std::string("qel\0", 4)));
+  for (int count = 0; count < 9; ++count) {
+    unfinished.push_back(post("/from?7", 16 * kMb, "text"));
     EXPECT_TRUE(isAwaited(*unfinished.back()));
   }
   const auto isAnswered = [&](const std::string& path, size_t size) {
@@ -420,22 +419,23 @@ TEST_F(AccessServerTest, UnfinishedPostsOfAnybodyTakeLittleMemory) {
     peer->readUntil("\r\n\r\n");
     return peer->readUntil("\r\n\r\n").has_value();
   };
-  EXPECT_TRUE(isAnswered("/report", kMb));
-  // What has arrived does, but only from strangers.
+  EXPECT_TRUE(isAnswered("/from?7", kMb));
+  // What has arrived does, but only from the same user.
   for (const auto& peer : unfinished) peer->write(std::string(15 * kMb, 'x'));
-  EXPECT_FALSE(isAnswered("/report", kMb));
-  EXPECT_TRUE(isAnswered("/report", 60'000)) << "a phone's usual packet";
-  EXPECT_TRUE(isAnswered("/expected", 30 * kMb));
+  EXPECT_FALSE(isAnswered("/from?7", kMb));
+  EXPECT_TRUE(isAnswered("/from?7", 60'000)) << "a phone's usual packet";
+  EXPECT_TRUE(isAnswered("/from?8", 30 * kMb));
+  EXPECT_TRUE(isAnswered("/report", kMb));
   signIn();
   ASSERT_TRUE(ask(accountRequest(), QelEncryptTypeB2));
   const std::string large = base::random().bytes(kMb);
   EXPECT_TRUE(ask(request("qeltest/echo", large), QelEncryptTypeB2));
   unfinished.clear();
-  while (!isAnswered("/report", kMb)) {  // the server has yet to hear that they have gone
+  while (!isAnswered("/from?7", kMb)) {  // the server has yet to hear that they have gone
   }
 }
 
-TEST_F(AccessServerTest, SmallPacketsOfStrangersBecomeLargeForAFewAtATime) {
+TEST_F(AccessServerTest, SmallPacketsBecomeLargeForAFewAtATime) {
   const std::string packet = pack(request("qeltest/echo", std::string(15 << 20, 'x')),
                                   QelEncryptTypeFixedKey, QELXP::kMayCompress | QELXP::kMethodZlib);
   ASSERT_LT(packet.size(), 100'000u);

@@ -463,11 +463,11 @@ TEST_F(ContentTest, TellsAnUploadThatWasAnnouncedByTheBeginningOfItsRequest) {
   const std::string session = byhand::announce(content, film_, key);
   const std::string secret = session.substr(session.find("ukeyid") + 10, 32);
 
-  std::atomic<bool> isExpected = false;
+  std::atomic<uint64_t> sender = 0;
   const base::ArrivingBytes room(1 << 20);
   const base::LoopbackServer server([&](base::Connection& peer) {
     base::readHttpRequest(peer, [&](const base::HttpRequest& head, size_t) {
-      isExpected = content.expects(head, peer);
+      sender = content.senderOf(head, peer).value_or(0);
       return room.begin();
     });
   });
@@ -477,7 +477,7 @@ TEST_F(ContentTest, TellsAnUploadThatWasAnnouncedByTheBeginningOfItsRequest) {
     line->write("POST " + request.target + " HTTP/1.1\r\nContent-Length: " +
                 std::to_string(request.body.size()) + "\r\n\r\n" + request.body);
     line->peek(1);  // until it ends
-    return isExpected.load();
+    return sender == 7;
   };
   const std::string list = "method=createfile&uin=7&filesize=1500000&filesha=";
   EXPECT_TRUE(expects(list + base::toHex(base::sha1(film_)), ""));

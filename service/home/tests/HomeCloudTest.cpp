@@ -4,7 +4,6 @@
 #include <netinet/in.h>
 #include <zip.h>
 
-#include <QUrl>
 #include <barrier>
 #include <future>
 
@@ -12,6 +11,7 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/Wait.h"
+#include "base/net/SocketFolder.h"
 #include "base/net/StreamTransport.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
@@ -36,9 +36,23 @@
 namespace service {
 namespace {
 
+using namespace std::chrono_literals;
+
+/// As phones do.
+std::unique_ptr<base::Connection> connectTo(const HomeCloud& home) {
+  base::SocketFolder::use(home.deployment().text("home.sockets"));
+  return base::Connection::open("127.0.0.1", home.port());
+}
+
+/// As any program of this machine can.
+std::unique_ptr<base::Connection> connectToPort(const HomeCloud& home) {
+  base::SocketFolder::use({});
+  return base::Connection::open("127.0.0.1", home.port());
+}
+
 /// Head and body of the answer to one request.
-std::string ask(uint16_t port, const std::string& request, const std::string& body = {}) {
-  const auto line = base::Connection::open("127.0.0.1", port);
+std::string ask(const HomeCloud& home, const std::string& request, const std::string& body = {}) {
+  const auto line = connectTo(home);
   line->write(request + "Connection: close\r\nContent-Length: " + std::to_string(body.size()) +
               "\r\n\r\n" + body);
   std::string answer;
@@ -112,7 +126,7 @@ TEST(HomeCloud, TheDrawnPasswordLogsInOverTcpAndOverHttp) {
     return body && Fields::read(*body, reply) ? reply.cReplyCode : -1;
   };
 
-  const auto line = base::Connection::open("127.0.0.1", home.port());
+  const auto line = connectTo(home);
   const auto overTcp = [&] {
     line->write(bytes);
     const auto size = ReplyFrame::restLength(bytesOf(line->read(16).value()));
@@ -121,8 +135,7 @@ TEST(HomeCloud, TheDrawnPasswordLogsInOverTcpAndOverHttp) {
   home.login().addFault({LoginFault::code, 10});
   EXPECT_EQ(overTcp(), 10);
   EXPECT_EQ(overTcp(), 0);
-  const std::string posted =
-      ask(home.port(), "POST /cgi-bin/authex_proxy_login HTTP/1.1\r\n", bytes);
+  const std::string posted = ask(home, "POST /cgi-bin/authex_proxy_login HTTP/1.1\r\n", bytes);
   EXPECT_EQ(replyCode(posted.substr(posted.find("\r\n\r\n") + 4 + 16)), 0);
 }
 
@@ -131,11 +144,11 @@ TEST(HomeCloud, OnlyWhoeverHasTheKeyControlsIt) {
   HomeCloud home(folder.path());
   addSampleContent(home, Samples::none);
   const std::string question = "POST /control/authorise?user=700100 HTTP/1.1\r\nHost: cloud\r\n";
-  EXPECT_TRUE(ask(home.port(), question).starts_with("HTTP/1.1 403"));
-  EXPECT_TRUE(ask(home.port(), question + "X-Control-Key: \r\n").starts_with("HTTP/1.1 403"));
+  EXPECT_TRUE(ask(home, question).starts_with("HTTP/1.1 403"));
+  EXPECT_TRUE(ask(home, question + "X-Control-Key: \r\n").starts_with("HTTP/1.1 403"));
   const std::string key = "X-Control-Key: " + home.deployment().text("control.key") + "\r\n";
-  EXPECT_TRUE(ask(home.port(), question + key).starts_with("HTTP/1.1 200"));
-  EXPECT_TRUE(ask(home.port(), "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
+  EXPECT_TRUE(ask(home, question + key).starts_with("HTTP/1.1 200"));
+  EXPECT_TRUE(ask(home, "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
 }
 
 /// Each way in which a phone sends something to an address: whether it got through.
@@ -203,21 +216,65 @@ TEST(HomeCloud, WhoeverTakesItsPortHearsNothingFromPhones) {
   EXPECT_EQ(visitors, 0);
 
   other.reset();
-  const auto left = folder / "sockets" / "4711";
-  ASSERT_TRUE(base::replaceFile(left, ""));  // as by a cloud that was killed
   home.emplace(folder.path());
-  EXPECT_FALSE(std::filesystem::exists(left));
   for (const auto* const way : ways) EXPECT_TRUE(getsThrough(way, port)) << way;
   platform::setDeployment({});
 }
 
-TEST(HomeCloud, PhonesComeToItsPortsWhereItsDiskKnowsNoSockets) {
+TEST(HomeCloud, PhonesComeThroughTheUsersOwnFolderWhereItsDiskKnowsNoSockets) {
   const base::testing::TempFolder folder;
-  ASSERT_TRUE(base::replaceFile(folder / "sockets", ""));  // none can be made in it
-  const HomeCloud home(folder.path());
+  const std::filesystem::path runtime = folder / "runtime";
+  std::filesystem::create_directory(runtime);
+  std::filesystem::permissions(runtime, std::filesystem::perms::owner_all);
+  qputenv("XDG_RUNTIME_DIR", runtime.c_str());
+  ASSERT_TRUE(base::replaceFile(folder / "cloud/sockets", ""));  // none can be made in it
+  const HomeCloud home(folder / "cloud");
   platform::setDeployment(home.deployment());
   EXPECT_TRUE(getsThrough("request", home.port()));
   platform::setDeployment({});
+}
+
+TEST(HomeCloud, DeletesNothingBehindTheLinksOfACopiedFolder) {
+  const base::testing::TempFolder folder;
+  const std::filesystem::path photo = folder / "photos/old.jpg";
+  ASSERT_TRUE(base::replaceFile(photo, "photo"));
+  std::filesystem::last_write_time(photo, std::filesystem::file_time_type::clock::now() - 9000h);
+  std::filesystem::create_directories(folder / "cloud/content");
+  for (const char* const link : {"cloud/sockets", "cloud/content/arriving"}) {
+    std::filesystem::create_directory_symlink(folder / "photos", folder / link);
+  }
+  const HomeCloud home(folder / "cloud");
+  EXPECT_TRUE(ask(home, "GET /portal.txt HTTP/1.1\r\n").ends_with("zelva"));
+  EXPECT_EQ(base::readFile(photo), "photo");
+}
+
+TEST(HomeCloud, ItsPortGivesPagesForBrowsersAndNothingElse) {
+  const base::testing::TempFolder folder;
+  const HomeCloud home(folder.path());
+  const std::string end = "\r\n\r\n";
+  std::string headers;
+  for (int i = 0; i < 101; ++i) headers += "\r\na:";
+  const std::pair<std::string, const char*> cases[] = {
+      {"GET /d HTTP/1.1" + end, "200"},
+      {"HEAD /d HTTP/1.1" + end, "200"},
+      {"GET /share/none HTTP/1.1" + end, "404"},
+      {"GET /share-links/ HTTP/1.1" + end, "404"},
+      {"GET /password/reset-account HTTP/1.1" + end, "404"},
+      {"POST /d HTTP/1.1" + end, "404"},
+      {"GET /d HTTP/1.1" + headers + end, ""},
+      {"GET /d HTTP/1.1\r\nContent-Length: 1" + end, ""},
+      {"GET /" + std::string(200'000, 'd') + " HTTP/1.1" + end, ""},
+      {"PRI * HTTP/2.0" + end + "SM" + end, "404"},   // HTTP/2
+      {std::string("qel\0\0\0\0\x10", 8) + end, ""},  // the long connection
+      {"\x02\x00\x20" + end, ""},                     // a login
+  };
+  for (const auto& [request, status] : cases) {
+    const auto stranger = connectToPort(home);
+    stranger->setReadTimeout(20'000);
+    stranger->write(request);
+    const std::string answer = stranger->readUntil(end).value_or("");
+    EXPECT_EQ(answer.empty() ? "" : answer.substr(9, 3), status) << request.substr(0, 80);
+  }
 }
 
 std::string makeZip(const std::filesystem::path& place,
@@ -395,7 +452,7 @@ TEST(HomeCloud, PicturesComeWithThumbnails) {
     if (file.file_type() != 2) continue;
     const std::string url = file.ext_info().thumb_url() + "&size=128*128";
     const std::string answer =
-        ask(home.port(), "GET " + url.substr(url.find('/', 8)) + " HTTP/1.1\r\nHost: x\r\n");
+        ask(home, "GET " + url.substr(url.find('/', 8)) + " HTTP/1.1\r\nHost: x\r\n");
     EXPECT_TRUE(answer.starts_with("HTTP/1.1 200"));
     EXPECT_NE(answer.find("\r\n\r\n\xff\xd8"), std::string::npos) << "no JPEG";
     break;
@@ -412,7 +469,7 @@ TEST(HomeCloud, TakesAndServesThePicturesOfNotes) {
     return caller.ask<zelvar::NotePreUploadMsgRsp>(14007, request).pics(0);
   };
   const auto post = [&](const std::string& id, const std::string& bytes) {
-    return ask(home.port(), "POST /pic_uploader.fcg?pid=" + id + " HTTP/1.1\r\nHost: x\r\n", bytes)
+    return ask(home, "POST /pic_uploader.fcg?pid=" + id + " HTTP/1.1\r\nHost: x\r\n", bytes)
         .substr(9, 3);
   };
   const zelvar::PicMsg picture = announce();
@@ -424,39 +481,17 @@ TEST(HomeCloud, TakesAndServesThePicturesOfNotes) {
   EXPECT_EQ(announce().fast_flag(), 0);
   EXPECT_EQ(post(picture.pic_id(), "pixels"), "200");
   EXPECT_EQ(announce().fast_flag(), 1);
-  EXPECT_TRUE(ask(home.port(), get).ends_with("\r\n\r\npixels"));
+  EXPECT_TRUE(ask(home, get).ends_with("\r\n\r\npixels"));
 }
 
-TEST(HomeCloud, StrangersWhoOpenConnectionsWithoutEndBreakOffNoTransfer) {
+TEST(HomeCloud, WhoeverCrowdsItsPortTakesNothingFromPhones) {
   const base::testing::TempFolder folder;
-  HomeCloud home(folder.path());
-  const std::string pixels(24 << 20, 'p');  // more than the system keeps for a connection
-  zelvar::NotePreUploadMsgReq request;
-  request.add_pics()->set_pic_md5(base::md5(pixels));
-  const zelvar::PicMsg picture =
-      CloudCaller(home.cloud(), 1).ask<zelvar::NotePreUploadMsgRsp>(14007, request).pics(0);
+  const HomeCloud home(folder.path());
   std::vector<std::unique_ptr<base::Connection>> strangers;
-  const auto crowdIn = [&] {
-    for (int i = 0; i < 260; ++i) {
-      strangers.push_back(base::Connection::open("127.0.0.1", home.port()));
-    }
-    EXPECT_TRUE(ask(home.port(), "GET /portal.txt HTTP/1.1\r\n").ends_with("zelva"));
-  };
-
-  const auto upload = base::Connection::open("127.0.0.1", home.port());
-  upload->write("POST /pic_uploader.fcg?pid=" + picture.pic_id() +
-                " HTTP/1.1\r\nContent-Length: " + std::to_string(pixels.size()) + "\r\n\r\n");
-  upload->write(pixels.substr(1));
-  crowdIn();
-  upload->write(pixels.substr(0, 1));
-  EXPECT_TRUE(upload->readUntil("\r\n\r\n").value_or("").starts_with("HTTP/1.1 200"));
-
-  const auto download = base::Connection::open("127.0.0.1", home.port());
-  download->write("GET " + QUrl(picture.pic_url().c_str()).path().toStdString() +
-                  " HTTP/1.1\r\n\r\n");
-  EXPECT_TRUE(download->readUntil("\r\n\r\n"));
-  crowdIn();
-  EXPECT_TRUE(download->read(pixels.size()) == pixels);
+  for (int i = 0; i < 400; ++i) strangers.push_back(connectToPort(home));
+  const auto descriptors = std::filesystem::directory_iterator("/proc/self/fd");
+  EXPECT_LT(std::distance(begin(descriptors), end(descriptors)), 400 + 200);
+  EXPECT_TRUE(ask(home, "GET /portal.txt HTTP/1.1\r\n").ends_with("zelva"));
 }
 
 /// What the preview's page gets of a file; `part` is one of its addresses.
@@ -465,9 +500,8 @@ std::string previewOf(HomeCloud& home, CloudCaller& caller, const std::string& f
   zelvar::DiskFileDocDownloadAbsMsgReq request;
   request.set_file_id(fileId);
   const auto file = caller.ask<zelvar::DiskFileDocDownloadAbsMsgRsp>(2414, request);
-  return ask(home.port(), "GET /vlt_doc_previewer/" + part +
-                              " HTTP/1.1\r\nX-Preview-Key: " + base::toHex(file.key()) +
-                              "\r\nX-Preview-Cookie: " + file.cookie() + "\r\n");
+  return ask(home, "GET /vlt_doc_previewer/" + part + " HTTP/1.1\r\nX-Preview-Key: " +
+                       base::toHex(file.key()) + "\r\nX-Preview-Cookie: " + file.cookie() + "\r\n");
 }
 
 TEST(HomeCloud, APreviewCallsNoFileDamagedBecauseTheDiskIsFull) {
@@ -651,7 +685,7 @@ TEST(HomeCloud, GoesOnAcceptingAfterTheDescriptorsRanOut) {
     EXPECT_TRUE(complained.wait(base::Millis(20'000)));
   }
   base::setLogHook({});
-  EXPECT_TRUE(ask(home.port(), "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
+  EXPECT_TRUE(ask(home, "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
 }
 
 }  // namespace

@@ -21,6 +21,7 @@ class OfficeTest : public ::testing::Test {
  protected:
   std::string ask(const std::string& request, const std::string& headers,
                   const std::string& body = {}) {
+    base::SocketFolder::use(home.deployment().text("home.sockets"));
     const auto line = base::Connection::open("127.0.0.1", home.port());
     line->write(request + " HTTP/1.1\r\nConnection: close\r\nContent-Length: " +
                 std::to_string(body.size()) + "\r\n" + headers + "\r\n" + body);

@@ -42,6 +42,9 @@ class SharePageTest : public ::testing::Test {
   /// Head and body, as a visitor without an account gets them.
   std::string get(const std::string& url) { return ask("GET " + url.substr(url.find('/', 8))); }
   std::string ask(const std::string& request, const std::string& headers = {}) {
+    // A browser comes to the port.
+    const bool isPhone = has(agent, kClient) || !headers.empty();
+    base::SocketFolder::use(isPhone ? home.deployment().text("home.sockets") : "");
     const auto line = base::Connection::open("127.0.0.1", home.port());
     line->write(request + " HTTP/1.1\r\nConnection: close\r\nUser-Agent: " + agent + "\r\n" +
                 headers + "\r\n");

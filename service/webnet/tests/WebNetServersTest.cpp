@@ -4,9 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "base/Files.h"
-#include "base/Wait.h"
 #include "base/testing/TempFolder.h"
-#include "sdk/webnet/wire/Http2Connection.h"
 
 namespace service {
 namespace {
@@ -26,7 +24,6 @@ class WebNetServersTest : public ::testing::Test {
       const base::HttpResponse response{.body = request.method + request.target + request.body};
       return request.path() == "/page" ? std::optional(response) : std::nullopt;
     };
-    servers.reset();
     servers.emplace(folder.path(), deployment, WebNetServers::Origin{4711, echo});
   }
 
@@ -38,6 +35,10 @@ class WebNetServersTest : public ::testing::Test {
   const base::testing::TempFolder folder;
   base::Deployment deployment;
   std::optional<WebNetServers> servers;
+  const base::HttpServer http{[this](const base::HttpRequest& request, base::Connection&) {
+    return servers->handlers().at(request.path())(request);
+  }};
+  const base::LoopbackServer proxy{[this](base::Connection& peer) { servers->proxy()(peer); }};
 };
 
 TEST_F(WebNetServersTest, DigReadsTheDnsServer) {
@@ -51,7 +52,7 @@ TEST_F(WebNetServersTest, CurlReachesTheCloudThroughTheProxyAndNothingElse) {
   const std::string curl =
       "curl -s --noproxy '*' --http2-prior-knowledge -w ' %{http_code} %header{q-direct-domain}' "
       "--connect-to ::127.0.0.1:" +
-      deployment.text("webnet.proxy.port") + " http://";
+      std::to_string(proxy.port()) + " http://";
   const std::pair<const char*, const char*> cases[] = {
       {"cloud.test:4711/page -d body", "POST/pagebody 200 "},
       {"probe.cloud.test/ping", " 200 "},
@@ -65,52 +66,13 @@ TEST_F(WebNetServersTest, KeysOutliveARestartAndForgedRequestsAreRefused) {
   const std::string key = deployment.text("webnet.envelope.key");
   start();
   EXPECT_EQ(deployment.text("webnet.envelope.key"), key);
-  const std::string curl = "curl -s --noproxy '*' -w '%{http_code}' -d 0123456789abcdef " +
-                           deployment.text("webnet.config.origin");
+  const std::string curl =
+      "curl -s --noproxy '*' -w '%{http_code}' -d 0123456789abcdef " + http.url("");
   const std::pair<std::string, const char*> cases[] = {{"/?tk=guessed", "700"},
                                                        {"/?rxkey=" + std::string(256, '1'), "701"},
                                                        {"/", "701"},
                                                        {"/ajax?k=" + std::string(256, '1'), "400"}};
   for (const auto& [target, status] : cases) EXPECT_EQ(run(curl + target), status) << target;
-}
-
-TEST(AccelerationProxy, AllStreamsShareOneRoom) {
-  constexpr int kStreams = 12;
-  std::atomic<int> arrived = 0;
-  const base::Signal enough;
-  const AccelerationProxy proxy([&](const base::HttpRequest&) {
-    ++arrived;
-    enough.wait();
-    return base::HttpResponse{};
-  });
-  int ended = 0;
-  webnet::Http2Connection client(webnet::Http2Connection::Role::client,
-                                 {.headers = [](auto...) {},
-                                  .data = [](auto...) {},
-                                  .ended = [](auto...) {},
-                                  .closed = [&](auto...) { ++ended; }});
-  const auto line = base::Connection::open("127.0.0.1", proxy.port());
-  line->setReadTimeout(10);
-  const auto talkUntil = [&](const std::function<bool()>& isDone) {
-    while (!isDone()) {
-      line->write(client.takeOutput());
-      client.receive(line->readSome());
-    }
-  };
-  const auto post = [&](int megabytes) {
-    client.submitRequest(
-        {{":method", "POST"}, {":scheme", "http"}, {":authority", "x"}, {":path", "/"}},
-        QByteArray(megabytes << 20, 'x'), 0);
-  };
-  for (int i = 0; i < kStreams; ++i) post(15);
-  talkUntil([&] { return arrived + ended == kStreams; });
-  EXPECT_LE(arrived, 8);
-  enough.raise();
-  talkUntil([&] { return ended == kStreams; });
-  const int before = arrived;
-  post(15);
-  talkUntil([&] { return ended > kStreams; });
-  EXPECT_EQ(arrived, before + 1);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "app/features/preview/archive/ArchiveWebView.h"
 #include "app/features/preview/online/FileWebView.h"
 #include "base/testing/TempFolder.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/pages/ViewController.h"
@@ -21,6 +22,7 @@ std::string sample(const std::string& path) {
 class OnlinePreviewJourney : public ::testing::Test {
  protected:
   OnlinePreviewJourney() {
+    platform::setDeployment(home.deployment());
     window->setRootController(std::make_shared<ui::ViewController>());
     window->makeKeyAndVisible();
   }

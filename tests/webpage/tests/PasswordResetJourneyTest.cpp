@@ -2,6 +2,7 @@
 
 #include "base/testing/TempFolder.h"
 #include "platform/desk/WebView.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/ui/driver/Driver.h"
 #include "service/home/HomeCloud.h"
 #include "service/login/LoginServer.h"
@@ -19,6 +20,7 @@ TEST(PasswordReset, LeavesNothingToGoBackTo) {
   service::HomeCloud home(folder / "cloud");
   home.cloud().addUser(kResetUser, "Ada");
   home.login().addAccount({.uin = kResetUser, .phone = kResetPhone}, "password");
+  platform::setDeployment(home.deployment());
   const ui::Driver driver;
   const auto view = std::make_shared<desk::WebView>();
   view->loadUrl(QString::fromStdString(home.deployment().text("password.forget-url")));
@@ -38,9 +40,7 @@ TEST(PasswordReset, LeavesNothingToGoBackTo) {
                            "document.querySelector('button').click()")
                        .arg(field, text));
   };
-  ASSERT_TRUE(waitFor("!!document.forms[0]?.account"));
-  view->evaluate(QString("document.forms[0].account.value = %1").arg(kResetUser));
-  submit("letters", home.login().lastPictureLetters());
+  submit("account", QString::number(kResetUser));
   submit("code", "wrong");
   ASSERT_TRUE(waitFor("document.body.innerText.includes('验证码错误')"));
   submit("code", home.login().lastSmsCode(kResetPhone));

@@ -72,7 +72,8 @@ class WebNetJourney : public ::testing::Test {
     base::Deployment settings = home->deployment();
     settings.setNumber("webnet.dns.port", dns->port());
     platform::setDeployment(settings);
-    origin.listenIn(settings.text("home.sockets"));  // phones reach nobody else on this machine
+    // Phones reach nobody else on this machine.
+    originForPhones.emplace(serveOrigin, settings.text("home.sockets"), origin.port());
     webnet::RXWebViewHelper::startProxyWithWorker(std::make_unique<Spy>);
   }
   ~WebNetJourney() override {
@@ -153,7 +154,11 @@ class WebNetJourney : public ::testing::Test {
   /// The system resolves these names too.
   std::optional<service::DnsServer> dns{std::in_place, "localhost", 0};
   Notes ways;
-  base::HttpServer origin{[this](const auto& request, auto&) { return answerAsOrigin(request); }};
+  const base::LoopbackServer::Handler serveOrigin = [this](base::Connection& peer) {
+    base::HttpServer::serve([this](auto& request, auto&) { return answerAsOrigin(request); }, peer);
+  };
+  const base::LoopbackServer origin{serveOrigin};
+  std::optional<base::LoopbackServer> originForPhones;
   const ui::ImageHost host;
   const ui::Driver driver;
   const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();

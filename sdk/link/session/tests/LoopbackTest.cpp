@@ -9,7 +9,7 @@
 #include "sdk/link/session/QelHTTPConnection.h"
 #include "sdk/link/session/QelTcpConnection.h"
 #include "sdk/link/session/testing/LinkMachine.h"
-#include "service/access/AccessPort.h"
+#include "service/access/PhoneProtocols.h"
 
 namespace {
 
@@ -22,9 +22,10 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
   service::Cloud cloud(folder / "cloud");
   cloud.addUser(AccessNetwork::kUser, "Ada");
   service::AccessServer server(cloud, {"sixteen byte key", "a secret of the service"});
-  const auto notFound = [](auto&, auto&) { return base::HttpResponse{404, {}, ""}; };
+  service::PhoneProtocols protocols(server, [](auto&, auto&) { return base::HttpResponse{404}; });
+  const auto serve = [&](base::Connection& peer) { protocols.serve(peer); };
   const base::HeldPort held;
-  auto port = std::make_unique<service::AccessPort>(server, notFound, base::HeldPort(held.port()));
+  auto port = std::make_unique<base::LoopbackServer>(serve, held.port());
 
   base::Deployment deployment = AccessNetwork::deployment("127.0.0.1", "");
   deployment.setNumber("access.ports", held.port());
@@ -55,7 +56,7 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
         return !isAvailable;
       },
       20s));
-  port = std::make_unique<service::AccessPort>(server, notFound, base::HeldPort(held.port()));
+  port = std::make_unique<base::LoopbackServer>(serve, held.port());
   ASSERT_TRUE(waiting->ended.wait(20s));
   EXPECT_EQ(waiting->data, "held");
 }

@@ -18,7 +18,7 @@
 #include "sdk/link/session/testing/AccessNetwork.h"
 #include "sdk/link/session/testing/WholeLink.h"
 #include "sdk/link/universal/QelUniversalSDK.h"
-#include "service/access/AccessPort.h"
+#include "service/access/PhoneProtocols.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
@@ -342,8 +342,8 @@ TEST(UniversalOverLoopback, CarriesTheSmallestAndTheLargestRequestsOfManyThreads
   cloud.addUser(1, "Ada");
   const std::string key = "sixteen byte key";
   service::AccessServer server(cloud, {key, "secret of tickets"});
-  const service::AccessPort port(
-      server, [](const base::HttpRequest&, base::Connection&) { return base::HttpResponse{404}; });
+  service::PhoneProtocols protocols(server, [](auto&, auto&) { return base::HttpResponse{404}; });
+  const base::LoopbackServer port([&](base::Connection& peer) { protocols.serve(peer); });
   base::Deployment deployment;
   deployment.setText("access.domain.1", port.address());
   deployment.setText("access.ports", std::to_string(port.port()));

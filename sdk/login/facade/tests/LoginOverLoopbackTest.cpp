@@ -1,3 +1,4 @@
+#include "base/net/SocketFolder.h"
 #include "platform/foundation/testing/MainLoop.h"
 #include "sdk/login/facade/tests/LoginPhone.h"
 #include "service/home/HomeCloud.h"
@@ -17,6 +18,7 @@ TEST(LoginOverLoopbackTest, APasswordLogsInOverTcpAndOverHttpWhenThatIsCut) {
   service::HomeCloud home(folder / "cloud");
   home.login().addAccount({.uin = kUin}, kPassword);
   base::shared<LoginDeployment>()->set(home.deployment());
+  base::SocketFolder::use(home.deployment().text("home.sockets"));
   const auto host = std::make_shared<RecordingHost>();
   const auto sdk = AuthexSdk_v2::initWithBasicInfo_v2("1.0.0.0");
   const auto logIn = [&] {

@@ -129,7 +129,8 @@ class WebNetLoad : public ::testing::Test {
   std::mutex mutex;
   std::vector<std::string> seen;
   const base::HttpServer origin{std::bind_front(&WebNetLoad::answerAsOrigin, this)};
-  const service::AccelerationProxy proxy{std::bind_front(&WebNetLoad::answer, this, "proxy")};
+  const base::LoopbackServer proxy{
+      service::accelerationProxy(std::bind_front(&WebNetLoad::answer, this, "proxy"))};
 };
 
 TEST_F(WebNetLoad, ListedHostsLoadByAddressUntilItFails) {
@@ -257,10 +258,10 @@ TEST_F(WebNetLoad, WhatTheProxyRefusesGoesDirectAndAfter803StaysDirect) {
 
 TEST_F(WebNetLoad, NobodyWaitsForAProxyThatFellSilent) {
   const base::Signal isOver;
-  const service::AccelerationProxy silent([&](const base::HttpRequest&) {
+  const base::LoopbackServer silent(service::accelerationProxy([&](const base::HttpRequest&) {
     isOver.wait();
     return base::HttpResponse();
-  });
+  }));
   useProxies({endpoint(silent.port())});
   EXPECT_EQ(loadPage(request("/first")), "200 GET");
   EXPECT_FALSE(shared<NRVIpListManager>()->spdyAvailable());
@@ -272,11 +273,11 @@ TEST_F(WebNetLoad, NobodyWaitsForAProxyThatFellSilent) {
 
 TEST_F(WebNetLoad, TheWayToTheProxyEndsWithTheNetwork) {
   const base::Signal isOver;
-  const service::AccelerationProxy silent([&](const base::HttpRequest&) {
+  const base::LoopbackServer silent(service::accelerationProxy([&](const base::HttpRequest&) {
     platform::NetworkFacts::set({.status = platform::NetworkFacts::none});
     isOver.wait();
     return base::HttpResponse();
-  });
+  }));
   useProxies({endpoint(silent.port())});
   platform::HttpRequest post = request("/order");
   post.method = "POST";

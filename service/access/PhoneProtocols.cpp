@@ -1,4 +1,4 @@
-#include "service/access/AccessPort.h"
+#include "service/access/PhoneProtocols.h"
 
 #include <condition_variable>
 
@@ -10,15 +10,12 @@ namespace service {
 namespace {
 
 constexpr std::string_view kMagic("qel\0", 4);
-constexpr std::string_view kLoginFrameStart = "\x02";
 constexpr size_t kHeadSize = 8;
 constexpr uint32_t kLargestPacket = 16 << 20;
-constexpr size_t kLargestForm = 4 << 20;
 /// Edited documents and the pictures of notes come whole, and with a large file the list of its
 /// blocks.
 constexpr size_t kLargestExpected = 64 << 20;
-constexpr size_t kMostOfStrangers = 32 << 20;
-constexpr size_t kMostExpected = 128 << 20;
+constexpr size_t kMostOfEachUser = 128 << 20;
 /// A client that sends or reads nothing for so long, in the middle of a message, is gone.
 constexpr int kLongestStallMs = 30'000;
 /// Whoever has pushes for many clients waits for those that read nothing.
@@ -87,42 +84,41 @@ class Line : public std::enable_shared_from_this<Line> {
 
 }  // namespace
 
-AccessPort::AccessPort(AccessServer& server, base::HttpServer::Handler others, base::HeldPort port,
-                       base::LoopbackServer::Handler logins, Expects expects)
-    : server_(server),
-      others_(std::move(others)),
-      logins_(std::move(logins)),
-      expects_(std::move(expects)),
-      strangers_(kMostOfStrangers),
-      expected_(kMostExpected),
-      listener_([this](base::Connection& connection) { serve(connection); }, std::move(port)) {}
-
-void AccessPort::serve(base::Connection& connection) {
-  if (logins_ && connection.peek(1) == kLoginFrameStart) return logins_(connection);
-  if (connection.peek(kMagic.size()) == kMagic) return serveLongConnection(connection);
+void PhoneProtocols::serve(base::Connection& connection) {
+  const std::string start = connection.peek(kMagic.size());
+  if (start == kMagic) return serveLongConnection(connection);
+  for (const auto& [name, serveOther] : others_) {
+    if (start.starts_with(name)) return serveOther(connection);
+  }
   base::HttpServer::serve(
       [this](const base::HttpRequest& request, base::Connection& peer) {
         const bool isPacket = request.method == "POST" && request.body.starts_with(kMagic);
-        return isPacket ? answerPost(request, peer) : others_(request, peer);
+        return isPacket ? answerPost(request, peer) : http_(request, peer);
       },
       connection,
       [&](const base::HttpRequest& head, size_t size) { return admit(head, size, connection); });
 }
 
-std::shared_ptr<base::ArrivingBytes::Message> AccessPort::admit(const base::HttpRequest& head,
-                                                                size_t size,
-                                                                base::Connection& connection) {
-  if (size > base::ArrivingBytes::kAlways && expects_ && expects_(head, connection)) {
-    connection.setKnown();
-    return size <= kLargestExpected ? expected_.begin() : nullptr;
+std::shared_ptr<base::ArrivingBytes::Message> PhoneProtocols::admit(const base::HttpRequest& head,
+                                                                    size_t size,
+                                                                    base::Connection& connection) {
+  const bool isLarge = size > base::ArrivingBytes::kAlways;
+  if (const auto sender = isLarge && senderOf_ ? senderOf_(head, connection) : std::nullopt) {
+    return size <= kLargestExpected ? shareOf(*sender) : nullptr;
   }
-  const bool isPacket = size > kLargestForm && connection.peek(kMagic.size()) == kMagic;
-  return size <= (isPacket ? kLargestPacket : kLargestForm) ? strangers_.begin() : nullptr;
+  return size <= kLargestPacket ? shareOf(0) : nullptr;
 }
 
-void AccessPort::serveLongConnection(base::Connection& connection) {
+std::shared_ptr<base::ArrivingBytes::Message> PhoneProtocols::shareOf(uint64_t user) {
+  const std::lock_guard lock(mutex_);
+  return shares_.try_emplace(user, kMostOfEachUser).first->second.begin();
+}
+
+void PhoneProtocols::serveLongConnection(base::Connection& connection) {
   connection.setWriteTimeout(kLongestStallMs);
   const auto line = std::make_shared<Line>(connection);
+  const auto end = [](Line* ending) { ending->end(); };
+  const std::unique_ptr<Line, decltype(end)> ending(line.get(), end);
   const auto client = std::make_shared<AccessClient>();
   client->push = [line](std::string bytes) { line->push(std::move(bytes)); };
 
@@ -133,7 +129,7 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
     const auto size =
         base::ByteReader::numberAt<uint32_t>(head.data() + kMagic.size(), base::ByteOrder::big);
     if (size < kHeadSize || size > kLargestPacket) break;
-    const auto arriving = (connection.isKnown() ? expected_ : strangers_).begin();
+    const auto arriving = shareOf(client->user);
     const bool isWhole = connection.holds(size);  // as most are
     if (!isWhole) connection.setReadTimeout(kLongestStallMs);
     const auto packet =
@@ -141,18 +137,16 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
     if (!isWhole) connection.setReadTimeout(0);
     if (!packet) break;
     const std::vector<AccessReply> replies = server_.answer(client, *packet, arriving.get());
-    if (client->user != 0) connection.setKnown();
     for (const AccessReply& reply : replies) {
       if (reply.delay.count() > 0) base::pause(reply.delay);
       line->send(reply.bytes);
       isOpen = isOpen && !reply.closes;
     }
   }
-  line->end();
 }
 
-std::optional<base::HttpResponse> AccessPort::answerPost(const base::HttpRequest& request,
-                                                         base::Connection& connection) {
+std::optional<base::HttpResponse> PhoneProtocols::answerPost(const base::HttpRequest& request,
+                                                             base::Connection& connection) {
   const auto client = std::make_shared<AccessClient>();
   client->isHttp = true;
   const std::vector<AccessReply> replies =

@@ -14,8 +14,6 @@ constexpr uint32_t kNoticeWaitMs = 3000;
 constexpr int kBadRequest = 400;
 constexpr int kNoAnswer = 504;
 constexpr size_t kLargestReport = 2 << 20;
-/// Thousands of logins may wait for their next step, each with its request, and anybody begins one.
-constexpr qsizetype kLargestStep = 8 << 10;
 
 /// The records with which a client is told to go without the key exchange.
 TlvList keyExchangeWaiver() {
@@ -42,14 +40,9 @@ LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, Logi
       tickets_(std::move(ticketSecret), std::bind_front(&Cloud::loginSeal, &cloud)),
       accounts_(databasePath(folder), cloud, durable),
       outbox_(folder / "sms-outbox.txt"),
-      resetOutbox_(folder / "sms-outbox.txt"),
-      openOutbox_(folder / "sms-outbox.txt"),
-      registrationOutbox_(folder / "sms-outbox.txt"),
       qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))),
-      passwordReset_(PasswordResetPage::Password::ofAccount, accounts_, resetOutbox_, pictures_,
-                     cloud),
-      separatePasswordReset_(PasswordResetPage::Password::separate, accounts_, resetOutbox_,
-                             pictures_, cloud) {}
+      passwordReset_(PasswordResetPage::Password::ofAccount, accounts_, outbox_, cloud),
+      separatePasswordReset_(PasswordResetPage::Password::separate, accounts_, outbox_, cloud) {}
 
 std::filesystem::path LoginServer::databasePath(const std::filesystem::path& folder) {
   return folder / "accounts.sqlite";
@@ -105,7 +98,7 @@ LoginReply LoginServer::answer(std::string_view bytes) {
 QByteArray LoginServer::answerStep(const RequestFrame& frame, const LoginFault& fault) {
   const std::optional<uint8_t> code = codeOf(fault);
   LoginRequestBody request;
-  if (frame.body.size() > kLargestStep || !Fields::read(frame.body, request)) return {};
+  if (!Fields::read(frame.body, request)) return {};
   LoginSteps::Reply reply =
       code ? LoginSteps::Reply{*code} : steps_.answer(frame.head.dwUin, request);
   if (!fault.content.isEmpty()) Fields::read(fault.content, reply.records);
@@ -221,10 +214,7 @@ std::string LoginServer::handedOver(uint32_t uin) const {
 
 QString LoginServer::lastSmsCode(const QString& phone) const {
   std::lock_guard lock(mutex_);
-  for (const SmsOutbox* const outbox : {&outbox_, &resetOutbox_, &openOutbox_}) {
-    if (const QString code = outbox->lastCode(phone); !code.isEmpty()) return code;
-  }
-  return registrationOutbox_.lastCode(phone);
+  return outbox_.lastCode(phone);
 }
 
 QString LoginServer::lastPictureLetters() const {

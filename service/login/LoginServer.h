@@ -96,17 +96,10 @@ class LoginServer {
 
   mutable std::mutex mutex_;
   LoginAccounts accounts_;
-  /// For whoever has proven the password.
   SmsOutbox outbox_;
-  /// For new passwords. Apart from the first, since strangers may use up an account's messages.
-  SmsOutbox resetOutbox_;
-  /// For logins by SMS, which cost a stranger no picture.
-  SmsOutbox openOutbox_;
-  /// Apart, since a stranger may register a thousand numbers.
-  SmsOutbox registrationOutbox_;
   PictureCodes pictures_;
-  LoginSteps steps_{accounts_, tickets_, outbox_, openOutbox_, pictures_};
-  Registration registration_{accounts_, registrationOutbox_};
+  LoginSteps steps_{accounts_, tickets_, outbox_, pictures_};
+  Registration registration_{accounts_, outbox_};
   DeviceLocks deviceLocks_{accounts_, outbox_};
   QRCodeLogins qrCodes_;
   PasswordResetPage passwordReset_;

@@ -271,12 +271,12 @@ Reply LoginSteps::askSms(Login& login) {
 }
 
 Reply LoginSteps::askSmsLoginCode(Login& login) {
-  if (!openOutbox_.send(*login.code)) return end(login, {code::tooManySms});
+  outbox_.send(*login.code);
   Reply reply = demand(login, Login::smsLoginCode, code::needSmsLoginCode);
   reply.records.add<AuthexTlv_0x126>().randData = login.token;
   reply.records.addBytes(tag::mainAccount, Fields::write(uint64_t{login.uin}));
   AuthexTlv_0x17b left;
-  openOutbox_.describe(left, login.code->phone());
+  outbox_.describe(left, login.code->phone());
   auto& allowance = reply.records.add<AuthexTlv_0x182>();
   allowance.wMsgCnt = left.wAvailMsgCnt;
   allowance.wTimeOut = left.wTimeLimit;

@@ -19,14 +19,9 @@ class LoginSteps {
   static constexpr int kTriesBeforePicture = 3;
   static constexpr int kTriesBeforeChallenge = 6;
 
-  /// Anybody may ask for what goes into the open outbox.
   LoginSteps(LoginAccounts& accounts, const LoginTickets& tickets, SmsOutbox& outbox,
-             SmsOutbox& openOutbox, PictureCodes& pictures)
-      : accounts_(accounts),
-        tickets_(tickets),
-        outbox_(outbox),
-        openOutbox_(openOutbox),
-        pictures_(pictures) {}
+             PictureCodes& pictures)
+      : accounts_(accounts), tickets_(tickets), outbox_(outbox), pictures_(pictures) {}
 
   struct Reply {
     uint8_t code = 0;
@@ -84,7 +79,6 @@ class LoginSteps {
   LoginAccounts& accounts_;
   const LoginTickets& tickets_;
   SmsOutbox& outbox_;
-  SmsOutbox& openOutbox_;
   PictureCodes& pictures_;
   Pending<Login> logins_;
 };

@@ -25,6 +25,9 @@ constexpr auto kScript = R"(<script>
 </script>
 )";
 
+constexpr auto kAccountForm =
+    R"(</p><form method="post"><input name="account" placeholder="帐号或手机号">
+<button>发送验证码</button></form>)";
 constexpr auto kNewPasswordField =
     R"(<input name="password" type="password" placeholder="新密码" autocomplete="new-password">)";
 constexpr auto kPasswordRule = "密码须为6到16个字符，不能是9位以下纯数字。";
@@ -77,37 +80,13 @@ base::HttpResponse PasswordResetPage::answer(const base::HttpRequest& request) {
   if (!token.isEmpty()) {
     content = reset(token, formValue(request, "code").trimmed(), formValue(request, "password"));
   } else if (account.isEmpty()) {
-    content = accountForm(texts().purpose);
+    content = std::string("<p>") + texts().purpose + kAccountForm;
   } else {
-    content =
-        takeLetters(request) ? sendCode(account) : accountForm("图片中的字母不正确。", account);
+    content = sendCode(account);
   }
   return {200,
           {{"Content-Type", "text/html; charset=utf-8"}, {"Cache-Control", "no-store"}},
           page(texts().title, kScript + content)};
-}
-
-/// Each code costs a picture: an account has ten a day, and a program would soon have asked for
-/// them.
-std::string PasswordResetPage::accountForm(const std::string& notice, const QString& typedAccount) {
-  const PictureCode picture = pictures_.draw();
-  return "<p>" + notice + R"(</p>
-<form method="post"><input name="account" placeholder="帐号或手机号" value=")" +
-         typedAccount.toHtmlEscaped().toStdString() + R"(">
-<input type="hidden" name="picture" value=")" +
-         letters_.add(picture.letters).toHex().toStdString() + R"(">
-<img alt="" style="display: block; margin-top: 10px" src="data:image/png;base64,)" +
-         picture.png.toBase64().toStdString() + R"(">
-<input name="letters" placeholder="图片中的字母" autocomplete="off">
-<button>发送验证码</button></form>)";
-}
-
-bool PasswordResetPage::takeLetters(const base::HttpRequest& request) {
-  const QByteArray token = QByteArray::fromHex(formValue(request, "picture").toLatin1());
-  const QString* const letters = letters_.find(token);
-  const bool isRight = letters && formValue(request, "letters").trimmed().toUpper() == *letters;
-  letters_.remove(token);
-  return isRight;
 }
 
 std::string PasswordResetPage::codeForm(const std::string& notice, const QByteArray& token,

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/net/HttpServer.h"
-#include "service/login/LoginPictures.h"
 #include "service/login/Pending.h"
 #include "service/login/SmsOutbox.h"
 
@@ -14,13 +13,8 @@ class PasswordResetPage {
  public:
   enum class Password { ofAccount, separate };
 
-  PasswordResetPage(Password password, LoginAccounts& accounts, SmsOutbox& outbox,
-                    PictureCodes& pictures, Cloud& cloud)
-      : password_(password),
-        accounts_(accounts),
-        outbox_(outbox),
-        pictures_(pictures),
-        cloud_(cloud) {}
+  PasswordResetPage(Password password, LoginAccounts& accounts, SmsOutbox& outbox, Cloud& cloud)
+      : password_(password), accounts_(accounts), outbox_(outbox), cloud_(cloud) {}
 
   base::HttpResponse answer(const base::HttpRequest& request);
 
@@ -32,9 +26,6 @@ class PasswordResetPage {
   struct Texts;
 
   const Texts& texts() const;
-  std::string accountForm(const std::string& notice, const QString& typedAccount = {});
-  /// Whether the request tells what its picture shows, which counts once.
-  bool takeLetters(const base::HttpRequest& request);
   std::string codeForm(const std::string& notice, const QByteArray& token,
                        const QString& typedCode = {}) const;
   std::string sendCode(const QString& accountText);
@@ -43,9 +34,7 @@ class PasswordResetPage {
   const Password password_;
   LoginAccounts& accounts_;
   SmsOutbox& outbox_;
-  PictureCodes& pictures_;
   Cloud& cloud_;
-  Pending<QString> letters_;
   Pending<Reset> resets_;
 };
 

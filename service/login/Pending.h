@@ -18,7 +18,6 @@ class Pending {
   QByteArray add(State state) {
     const int64_t now = base::clock().monotonicMs();
     std::erase_if(entries_, [now](const auto& entry) { return entry.second.endMs <= now; });
-    if (entries_.size() >= kMost) entries_.erase(entries_.begin());
     const QByteArray token = AuthexRandStr(kAuthexKeySize);
     entries_.insert_or_assign(token, Entry{std::move(state), now + life_.count()});
     return token;
@@ -35,7 +34,6 @@ class Pending {
   void remove(const QByteArray& token) { entries_.erase(token); }
 
  private:
-  static constexpr size_t kMost = 10'000;
   struct Entry {
     State state;
     int64_t endMs;

@@ -13,7 +13,6 @@ constexpr Refusal kNameTaken{2, "该帐号已被注册。"};
 constexpr Refusal kBadName{16, "该帐号不可用。"};
 constexpr Refusal kBadPhone{16, "手机号码无效。"};
 constexpr Refusal kPhoneTaken{16, "该手机号码已被注册。"};
-constexpr Refusal kTooManySms{16, "短信发送过于频繁，请稍后再试。"};
 constexpr Refusal kNoPhoneProven{16, "请先验证手机号码。"};
 constexpr Refusal kWrongCode{118, "验证码错误。"};
 constexpr Refusal kBadPassword{126, "密码须为6到16个字符。"};
@@ -66,7 +65,7 @@ bool Registration::takePhone(RegisterCmd_0x1& command, const QByteArray& request
   PhoneProof code(LoginAccounts::plainPhone(command.phoneNo));
   if (!isPhone(code.phone())) return refuse(command, kBadPhone);
   if (accounts_.findNamed(code.phone())) return refuse(command, kPhoneTaken);
-  if (!outbox_.send(code)) return refuse(command, kTooManySms);
+  outbox_.send(code);
   command.tokenData = codes_.add(code);
   return true;
 }
@@ -75,7 +74,8 @@ bool Registration::sendAgain(RegisterCmd_0x4& command, const QByteArray& request
   if (!command.decodeRequest(request)) return false;
   SmsCode* const code = codes_.find(command.tokenData);
   if (!code) return refuse(command, kNoPhoneProven);
-  return outbox_.send(*code) || refuse(command, kTooManySms);
+  outbox_.send(*code);
+  return true;
 }
 
 bool Registration::checkCode(RegisterCmd_0x5& command, const QByteArray& request) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QString>
-#include <deque>
 #include <filesystem>
 #include <map>
 
@@ -11,7 +10,7 @@
 namespace service {
 
 /// A code of six digits that a user is to read from an SMS. It counts only once it has been sent,
-/// and a few wrong guesses spend it: so the limit on messages also limits the guesses.
+/// and a few wrong guesses spend it.
 class SmsCode {
  public:
   explicit SmsCode(QString phone) : phone_(std::move(phone)) {}
@@ -37,24 +36,18 @@ class SmsOutbox {
  public:
   explicit SmsOutbox(std::filesystem::path file) : file_(std::move(file)) {}
 
-  /// False for no phone, and for one that has had too many in the last day.
+  /// False for no phone.
   bool send(SmsCode& code);
   /// Null when nothing has gone to the phone since the start.
   QString lastCode(const QString& phone) const;
 
-  void describe(SmsAllowance& allowance, const QString& phone);
+  static void describe(SmsAllowance& allowance, const QString& phone);
   /// Hides the middle of the number.
-  void describe(BoundPhone& record, const QString& phone);
+  static void describe(BoundPhone& record, const QString& phone);
 
  private:
-  struct Sent {
-    std::deque<int64_t> timesMs;
-    QString lastCode;
-  };
-  uint16_t messagesLeft(const QString& phone);
-
   const std::filesystem::path file_;
-  std::map<QString, Sent> sent_;
+  std::map<QString, QString> lastCodes_;  // by phone
 };
 
 }  // namespace service

@@ -104,31 +104,6 @@ TEST_F(SideChannelServiceTest, AProvenPhoneMakesAnAccountThatLogsIn) {
   EXPECT_EQ(name.cReplayCode, 2);
 }
 
-TEST_F(SideChannelServiceTest, APhoneGetsTenMessagesADay) {
-  for (int i = 0; i < 10; ++i) ASSERT_EQ(submitPhone(kNewPhone).cReplayCode, 0);
-  EXPECT_EQ(submitPhone(kNewPhone).cReplayCode, 16);
-  world.machine.runFor(24h);
-  EXPECT_EQ(submitPhone(kNewPhone).cReplayCode, 0);
-}
-
-TEST_F(SideChannelServiceTest, MessagesToEndlessNumbersHaveAnEnd) {
-  const base::testing::TempFolder folder;
-  SmsOutbox outbox(folder / "outbox");
-  const auto sendTo = [&](int number) {
-    bool isSent = false;
-    world.home.run([&] {
-      SmsCode code(QString::number(number));
-      isSent = outbox.send(code);
-    });
-    return isSent;
-  };
-  for (int i = 0; i < 1000; ++i) ASSERT_TRUE(sendTo(10'000 + i));
-  EXPECT_FALSE(sendTo(20'000));
-  EXPECT_TRUE(sendTo(10'000));
-  world.machine.runFor(24h);
-  EXPECT_TRUE(sendTo(20'000));
-}
-
 TEST_F(SideChannelServiceTest, AQrCodeLogsInAsWhoeverScannedAndConfirmedIt) {
   Phone screen(world), stranger(world);
   world.home.run([&] { server().addAccount({.uin = kUser + 1}, "other"); });

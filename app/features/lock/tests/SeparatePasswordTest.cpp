@@ -319,12 +319,8 @@ TEST_F(SeparatePasswordTest, AForgottenOneIsRemovedWithTheCodeOfAnSms) {
   EXPECT_EQ(browser->calls.filter(QRegularExpression("^load http://.*/password/reset$")).size(), 1);
 
   const auto begin = [&](const QString& account) {
-    const auto hidden = [](const QString& name, const QString& page) {
-      return QRegularExpression("name=\"" + name + "\" value=\"(\\w+)").match(page).captured(1);
-    };
-    const QString picture = hidden("picture", postToResetPage({}));
-    return hidden("token", postToResetPage("account=" + account + "&picture=" + picture +
-                                           "&letters=" + world.home.login().lastPictureLetters()));
+    const QString page = postToResetPage("account=" + account);
+    return QRegularExpression("name=\"token\" value=\"(\\w+)").match(page).captured(1);
   };
   const auto finish = [&](const QString& token, const QString& code) {
     return postToResetPage("token=" + token + "&code=" + code).contains("独立密码已清除");

@@ -81,6 +81,8 @@ class WebPage {
   virtual void resize(QSizeF points, double scale) = 0;
   virtual QImage picture() = 0;
   virtual void scrollTo(QPointF offset) = 0;
+  /// What is wider than the page, such as a table, at this height of the view.
+  virtual void scrollSideways(double /*y*/, double /*distance*/) {}
   enum class Mouse { down, move, up };
   virtual void mouse(Mouse what, QPointF at) = 0;
   virtual void keyEvent(QKeyEvent& event) = 0;

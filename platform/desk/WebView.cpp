@@ -4,6 +4,7 @@
 
 #include "platform/desk/TypedText.h"
 #include "platform/ui/pages/Alert.h"
+#include "platform/ui/touch/PanGesture.h"
 #include "platform/ui/touch/Touch.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Screen.h"
@@ -68,6 +69,16 @@ class PageScroll final : public ui::ScrollView {
   std::function<void()> tapped_;
 };
 
+/// A wheel that rolls sideways. Fingers are the page's.
+class SidewaysWheel final : public ui::PanGesture {
+ public:
+  bool follows(QPointF way) const override { return std::abs(way.x()) > std::abs(way.y()); }
+  bool takesWheel() const override { return true; }
+
+ private:
+  bool startsOn(const ui::Touch&) const override { return false; }
+};
+
 }  // namespace
 
 WebView::WebView()
@@ -77,6 +88,13 @@ WebView::WebView()
                                                [this] { becomeFocus(); }))) {
   setBackgroundColor(Qt::white);
   setClips(true);
+  if (!page_) return;
+  const auto wheel = std::make_shared<SidewaysWheel>();
+  wheel->addTarget(weakly([this, wheel = wheel.get()](ui::Gesture&) {
+    page_->scrollSideways(wheel->location(this).y(), -wheel->translation(this).x());
+    wheel->setTranslation({}, this);
+  }));
+  addGesture(wheel);
 }
 
 WebView::~WebView() = default;

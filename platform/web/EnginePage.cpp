@@ -14,7 +14,6 @@
 #include <QWebEngineHttpRequest>
 #include <QWebEngineLoadingInfo>
 #include <QWebEngineProfile>
-#include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
 #include <QWebEngineUrlRequestInterceptor>
@@ -49,13 +48,35 @@ const char kHostScript[] = R"js((() => {
     const link = event.target.closest && event.target.closest('a[href]');
     if (link) call('leave', link.getAttribute('href'));
   }, true);
-  // A finger picks nothing up.
-  addEventListener('dragstart', event => event.preventDefault(), true);
   new QWebChannel(qt.webChannelTransport, channel => {
     host = channel.objects.host;
     waiting.splice(0).forEach(([name, values]) => host[name](...values));
   });
 })();)js";
+
+/// A finger drags what is wider than the page, such as a table, sideways. It picks nothing up.
+const char kFingerScript[] = R"js((() => {
+  const scrolls = node => node.scrollWidth > node.clientWidth &&
+      /auto|scroll/.test(getComputedStyle(node).overflowX);
+  const wideAround = node => !node || scrolls(node) ? node : wideAround(node.parentElement);
+  window.scrollSideways = (y, distance) =>
+      wideAround(document.elementFromPoint(innerWidth / 2, y))?.scrollBy(distance, 0);
+  let dragged = null;
+  addEventListener('pointerdown', ({target, clientX}) => {
+    const selects = target.isContentEditable || target.matches('input,textarea');
+    const wide = selects ? null : wideAround(target);
+    dragged = wide && {wide, edge: wide.scrollLeft + clientX};
+  }, true);
+  addEventListener('pointermove', ({buttons, clientX}) => {
+    if (dragged && buttons) dragged.wide.scrollLeft = dragged.edge - clientX;
+  }, true);
+  addEventListener('selectstart', event => dragged && event.preventDefault(), true);
+  addEventListener('dragstart', event => event.preventDefault(), true);
+})())js";
+
+/// Scripts of our own that need nothing of the page's run here: it cannot change what they call,
+/// and they also run where it has forbidden itself all scripts.
+constexpr auto kOwnWorld = QWebEngineScript::ApplicationWorld;
 
 constexpr int64_t kInputCountsMs = 2000;
 
@@ -176,8 +197,10 @@ EnginePage::EnginePage(desk::WebPageEvents& events)
   page_->setWebChannel(&channel_);
   QFile library(QStringLiteral(":/qtwebchannel/qwebchannel.js"));
   if (library.open(QIODevice::ReadOnly)) {
-    addScript(QString::fromUtf8(library.readAll()) + QString::fromLatin1(kHostScript));
+    addScript(QString::fromUtf8(library.readAll()) + QString::fromLatin1(kHostScript),
+              QWebEngineScript::MainWorld);
   }
+  addScript(QString::fromLatin1(kFingerScript), kOwnWorld);
 
   ownTimer_.setSingleShot(true);
   connect(&ownTimer_, &QTimer::timeout, this, &EnginePage::leaveForOwn);
@@ -193,7 +216,8 @@ EnginePage::EnginePage(desk::WebPageEvents& events)
   connect(page_, &QWebEnginePage::contentsSizeChanged, this,
           [this](QSizeF size) { events_.sized(size / page_->zoomFactor()); });
   connect(page_, &QWebEnginePage::scrollPositionChanged, this, [this](QPointF position) {
-    if (!scrolling_) events_.scrolled(position / page_->zoomFactor());
+    const QPointF offset = position / page_->zoomFactor();
+    if (!wasGiven(offset)) events_.scrolled(offset);
   });
   view_.show();
 }
@@ -313,17 +337,18 @@ void EnginePage::evaluate(const QString& script, std::function<void(const QVaria
   });
 }
 
-void EnginePage::addScript(const QString& source) {
+void EnginePage::addScript(const QString& source, QWebEngineScript::ScriptWorldId world) {
   QWebEngineScript script;
   script.setSourceCode(source);
   script.setInjectionPoint(QWebEngineScript::DocumentCreation);
-  script.setWorldId(QWebEngineScript::MainWorld);
+  script.setWorldId(world);
   page_->scripts().insert(script);
 }
 
 void EnginePage::addHandler(const QString& name) {
   const QByteArray quoted = QJsonDocument(QJsonArray{name}).toJson(QJsonDocument::Compact);
-  addScript(QStringLiteral("zelvarHandlers.__add(%1[0]);").arg(QString::fromUtf8(quoted)));
+  addScript(QStringLiteral("zelvarHandlers.__add(%1[0]);").arg(QString::fromUtf8(quoted)),
+            QWebEngineScript::MainWorld);
 }
 
 QString EnginePage::userAgent() const {
@@ -371,17 +396,31 @@ QImage EnginePage::picture() {
   return picture_;
 }
 
+/// The page tells late where it was put, when it may have to be elsewhere already.
+bool EnginePage::wasGiven(QPointF offset) {
+  const auto found = std::ranges::find_if(
+      given_, [&](QPointF each) { return (each - offset).manhattanLength() <= 1; });
+  if (found == given_.end()) return false;
+  given_.erase(given_.begin(), found + 1);
+  return true;
+}
+
 /// One at a time, and always the newest.
 void EnginePage::scrollTo(QPointF offset) {
   wanted_ = offset;
   if (std::exchange(scrolling_, true)) return;
+  given_ << offset;
   const auto script = QStringLiteral("window.scrollTo(%1, %2)").arg(offset.x()).arg(offset.y());
   const QPointer<QWebEnginePage> alive(page_);
-  page_->runJavaScript(script, [this, alive, offset](const QVariant&) {
+  page_->runJavaScript(script, kOwnWorld, [this, alive, offset](const QVariant&) {
     if (!alive) return;
     scrolling_ = false;
     if (wanted_ != offset) scrollTo(wanted_);
   });
+}
+
+void EnginePage::scrollSideways(double y, double distance) {
+  page_->runJavaScript(QStringLiteral("scrollSideways(%1, %2)").arg(y).arg(distance), kOwnWorld);
 }
 
 /// The engine counts the clicks itself: which are double ones, it tells by their times.

@@ -4,6 +4,7 @@
 #include <QTimer>
 #include <QWebChannel>
 #include <QWebEnginePage>
+#include <QWebEngineScript>
 #include <QWebEngineView>
 
 #include "platform/desk/WebPage.h"
@@ -49,6 +50,7 @@ class EnginePage : public QObject, public desk::WebPage {
   void resize(QSizeF points, double scale) override;
   QImage picture() override;
   void scrollTo(QPointF offset) override;
+  void scrollSideways(double y, double distance) override;
   void mouse(Mouse what, QPointF at) override;
   void keyEvent(QKeyEvent& event) override;
   void inputMethodEvent(QInputMethodEvent& event) override;
@@ -67,7 +69,8 @@ class EnginePage : public QObject, public desk::WebPage {
   bool isExact() const;
   void leaveForOwn();
   void loadChanged(const QWebEngineLoadingInfo& info);
-  void addScript(const QString& source);
+  bool wasGiven(QPointF offset);
+  void addScript(const QString& source, QWebEngineScript::ScriptWorldId world);
   QQuickWidget* surface() const;
 
   desk::WebPageEvents& events_;
@@ -81,6 +84,8 @@ class EnginePage : public QObject, public desk::WebPage {
   double scale_ = 1;
   QPointF wanted_;
   bool scrolling_ = false;
+  /// Offsets that the page has not told yet.
+  QList<QPointF> given_;
   /// Of a tap or key of the user.
   std::optional<int64_t> lastInputMs_;
   int alerts_ = 0;  // since then

@@ -146,6 +146,45 @@ TEST_F(PageTest, ASecondClickSelectsAWordOnlyWhenItIsQuick) {
   }
 }
 
+TEST_F(PageTest, AFingerScrollsAPageThatForbidsScriptsAndWhatIsTooWideForIt) {
+  const base::HttpServer server([](const base::HttpRequest&, base::Connection&) {
+    return base::HttpResponse{
+        200,
+        {{"Content-Type", "text/html"}, {"Content-Security-Policy", "sandbox"}},
+        R"(<!doctype html><body style="margin:0;background:#00f">
+        <div style="height:300px;overflow-x:auto"><div style="display:flex;width:1000px;height:300px">
+        <p style="margin:0;width:500px;background:#f00"><p style="margin:0;width:500px;background:#0f0">
+        </div></div><div style="height:2000px">)"};
+  });
+  view->loadUrl(QString::fromStdString(server.url("/")));
+  ASSERT_TRUE(waitForColor({20, 150}, Qt::red));
+  driver.drag({350, 150}, {50, 150});
+  EXPECT_TRUE(waitForColor({250, 150}, Qt::green));
+  driver.wheel({200, 150}, {-400, 0});
+  EXPECT_TRUE(waitForColor({20, 150}, Qt::green));
+  driver.drag({200, 500}, {200, 100});
+  EXPECT_TRUE(waitForColor({20, 150}, Qt::blue));
+}
+
+/// It tells late where it was put.
+TEST_F(PageTest, APageStaysWhereItWasScrolledLast) {
+  view->loadHtml(R"(<body style='margin:0;background:#0f0'><div style='height:5000px'><script>
+    const work = () => {
+      for (const end = performance.now() + 40; performance.now() < end;);
+      requestAnimationFrame(work);
+    };
+    work();</script>)");
+  ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
+  ASSERT_TRUE(driver.waitUntil([&] { return view->scrollView().largestOffset().y() > 4000; }, 60));
+  for (int round = 1; round <= 30; ++round) {
+    view->scrollView().setOffset({0, 1000.0 + round});
+    driver.wait(0.001 * round);
+    view->scrollView().setOffset({0, 100.0 + round});
+    driver.wait(0.1);
+    ASSERT_EQ(view->scrollView().offset().y(), 100 + round);
+  }
+}
+
 /// Any page can be opened by a link from outside.
 TEST(Browser, AScriptCanNeitherClickForTheUserNorAskInABoxOfTheDesk) {
   const ui::Driver driver;

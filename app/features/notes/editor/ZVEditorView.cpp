@@ -23,16 +23,6 @@ constexpr const char* kEditCommands[] = {
     "setHeading('h4')",  "setHeading('h5')",    "setHeading('h6')",
 };
 
-/// A wheel that rolls sideways. Fingers are the page's.
-class SidewaysWheel final : public ui::PanGesture {
- public:
-  bool follows(QPointF way) const override { return std::abs(way.x()) > std::abs(way.y()); }
-  bool takesWheel() const override { return true; }
-
- private:
-  bool startsOn(const ui::Touch&) const override { return false; }
-};
-
 QByteArray pngOf(const QString& pictureName) {
   return ui::pngFile(ui::Image::named(pictureName));
 }
@@ -51,9 +41,6 @@ ZVEditorView::ZVEditorView() : webView_(add(std::make_shared<desk::WebView>())),
   tap->addTarget(
       weakly([this](ui::Gesture&) { tell(&ZVEditorViewDelegate::editorViewDidTouched); }));
   webView_->addGesture(tap);
-  const auto wheel = std::make_shared<SidewaysWheel>();
-  wheel->addTarget(weakly([this, wheel = wheel.get()](ui::Gesture&) { wheelSideways(*wheel); }));
-  webView_->addGesture(wheel);
   loadPage(0);
 }
 
@@ -246,13 +233,6 @@ void ZVEditorView::removeVideo(const QString& videoId) const {
 }
 
 // --- Scrolling ---
-
-void ZVEditorView::wheelSideways(ui::PanGesture& wheel) const {
-  const double y = wheel.location(webView_.get()).y();
-  const double distance = wheel.translation(webView_.get()).x();
-  wheel.setTranslation({}, webView_.get());
-  page_.send(QString("ZVEditor.wheelSideways(%1, %2);").arg(y).arg(distance));
-}
 
 void ZVEditorView::refreshVisibleViewportAndContentSize() {
   page_.send("ZVEditor.refreshVisibleViewportSize();");

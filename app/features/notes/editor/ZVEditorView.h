@@ -3,7 +3,6 @@
 #include "app/features/notes/editor/ZVEditorField.h"
 #include "app/features/notes/editor/ZVEditorViewDelegate.h"
 #include "platform/foundation/queues/DelayedCalls.h"
-#include "platform/ui/touch/PanGesture.h"
 
 // clang-format off
 enum class ZVEditCommand {
@@ -124,7 +123,6 @@ class ZVEditorView final : public ui::View,
   void setAccessoryShown(bool shown);
   void refreshVisibleViewportAndContentSize();
   void scrollToCaret();
-  void wheelSideways(ui::PanGesture& wheel) const;
 
   /// Sends an expression that changes the text, and says so.
   template <class... Texts>

@@ -28,8 +28,6 @@ window.ZVEditor = (() => {
   /** The picture that stands for one whose bytes the page has not. */
   let standIn = '';
   let savedRange = null;
-  /** {table, edge} while the reader drags a wide one sideways. */
-  let dragged = null;
 
   // --- Reports ---
 
@@ -276,11 +274,6 @@ window.ZVEditor = (() => {
     if (!event.shiftKey) exec('insertText', '\t');
   }
 
-  function wideTable(node) {
-    const table = node?.closest('table');
-    return table && table.scrollWidth > table.clientWidth ? table : null;
-  }
-
   const isBlank = node => !node.textContent && !node.querySelector('img,input,hr,li,table,video');
 
   // --- Fields ---
@@ -385,12 +378,6 @@ window.ZVEditor = (() => {
     setTitleFieldHidden(hidden) { title.node.hidden = hidden; },
     /** So that a tap below the text still lands in the field. */
     refreshVisibleViewportSize() { content.node.style.minHeight = `${innerHeight}px`; },
-
-    /** A wide table reaches from edge to edge. */
-    wheelSideways(y, distance) {
-      const table = wideTable(document.elementFromPoint(innerWidth / 2, y));
-      if (table) table.scrollLeft -= distance;
-    },
 
     backupRange() { savedRange = currentRange()?.cloneRange() || savedRange; },
     restoreRange() { if (savedRange) select(savedRange); },
@@ -541,17 +528,6 @@ window.ZVEditor = (() => {
       if (type === 'cut') exec('delete');
     });
   }
-  content.node.addEventListener('pointerdown', ({target, clientX}) => {
-    const table = wideTable(target);
-    const drags = table && !table.isContentEditable;  // while writing, a drag selects
-    dragged = drags ? {table, edge: table.scrollLeft + clientX} : null;
-  });
-  content.node.addEventListener('pointermove', ({buttons, clientX}) => {
-    if (dragged && buttons) dragged.table.scrollLeft = dragged.edge - clientX;
-  });
-  content.node.addEventListener('selectstart', event => {
-    if (dragged) event.preventDefault();
-  });
   // A picture pushes the caret down only once it has its size, which the view around the page hears
   // of with the next frame.
   content.node.addEventListener('load', event => {

@@ -158,6 +158,43 @@ TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
   EXPECT_EQ(html(), "<input type=\"checkbox\" checked=\"checked\">milk");
 }
 
+/// The second tap at a place has to meet the same item.
+TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
+  editor().setContents("<div style=\"background: #0f0\">" +
+                       QString("<div><input type=\"checkbox\">milk</div>").repeated(60) + "</div>");
+  // The engine drops clicks until it has drawn the page.
+  ASSERT_TRUE(driver.waitUntil(
+      [&] { return host.picture().pixelColor(600, 600) == QColor(Qt::green); }, kPatience));
+  ui::ScrollView& scroll = editor().webView().scrollView();
+  ASSERT_TRUE(driver.waitUntil([&] { return scroll.largestOffset().y() > 600; }, kPatience));
+  const auto tick = [&](int item) {
+    scroll.setOffset({0, 600});
+    const QString box = QString("document.images[%1]").arg(item);
+    ASSERT_TRUE(becomesTrue("scrollY === 600"));
+    const QVariantList place =
+        evaluate("[...'xy'].map(side => " + box + ".getBoundingClientRect()[side])").toList();
+    driver.tap(editor().webView().convert(
+        QPointF(place.at(0).toDouble() + 9, place.at(1).toDouble() + 9), nullptr));
+    EXPECT_TRUE(becomesTrue(box + ".hasAttribute('checked')"));
+    driver.wait(0.3);
+    EXPECT_EQ(scroll.offset().y(), 600);
+  };
+  const auto isInLine = [&](const QString& text, int item) {
+    return evaluate(QString("document.images[%1].parentNode.textContent").arg(item))
+        .toString()
+        .contains(text);
+  };
+  tick(30);
+  ASSERT_TRUE(screen->isEditing());
+  type("here");
+  EXPECT_TRUE(isInLine("here", 30));
+  evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
+  ASSERT_TRUE(driver.waitUntil([&] { return scroll.offset().y() < 100; }, kPatience));
+  tick(32);
+  type("there");
+  EXPECT_TRUE(isInLine("there", 0));
+}
+
 TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   const std::string box = "<input type=\"checkbox\">";
   const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";

@@ -299,8 +299,9 @@ window.ZVEditor = (() => {
       this.node.classList.toggle('blank', isBlank(this.node) && this.node.childNodes.length < 2);
       return this.reported !== before;
     }
-    changed() {
-      if (this.refresh()) report('input', {id: this.node.id, ...caret()});
+    /** The app scrolls to the caret, if it is told where that is. */
+    changed(place = caret()) {
+      if (this.refresh()) report('input', {id: this.node.id, ...place});
     }
 
     getHTML(asStored) {
@@ -480,7 +481,7 @@ window.ZVEditor = (() => {
     if (target.matches(CHECKBOX)) {
       const isChecked = target.toggleAttribute('checked');
       target.src = checkBox(isChecked).getAttribute('src');
-      content.changed();
+      content.changed({});
     } else if (target.matches('img')) {
       report('image-tap', {id: recordOf(target)?.id || '', url: sourceOf(target), meta: target.alt});
     } else if (target.matches('video')) {
@@ -528,6 +529,13 @@ window.ZVEditor = (() => {
       if (type === 'cut') exec('delete');
     });
   }
+  // A tap on a text puts the caret there, and editing begins at the caret.
+  content.node.addEventListener('pointerdown', ({target}) => {
+    if (target.isContentEditable || !target.matches('img,video')) return;
+    const range = document.createRange();
+    range.setStartAfter(target);
+    select(range);
+  });
   // A picture pushes the caret down only once it has its size, which the view around the page hears
   // of with the next frame.
   content.node.addEventListener('load', event => {

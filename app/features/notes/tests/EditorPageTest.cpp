@@ -369,13 +369,14 @@ TEST_F(EditorPageTest, WhatIsCutArrivesWithItsFormatsAndPictures) {
   const QString picture = screen->folder + "/photo.jpg";
   platform::photos::testing::writePhoto(picture, 1);
   const QString text =
-      "<ul><li><b>bold</b></li><li><input type=\"checkbox\" checked=\"checked\">"
+      "<ul><li><b>bold&nbsp;</b></li><li><input type=\"checkbox\" checked=\"checked\">"
       "<img src=\"%1\"></li></ul>";
   editor().setContents(text.arg(picture), {picture});
   screen->startEditing();
   evaluate("document.execCommand('selectAll')");
   press(Qt::Key_X);
   EXPECT_TRUE(becomesTrue("!document.images.length")) << html();
+  EXPECT_TRUE(QGuiApplication::clipboard()->text().contains("bold ")) << "a terminal's space";
   editor().setContents("");
   press(Qt::Key_V);
   const std::string expected = text.arg(screen->folder + "/1.jpg").toStdString();

@@ -525,7 +525,9 @@ window.ZVEditor = (() => {
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       event.clipboardData.setData('text/html', selectedHTML());
-      event.clipboardData.setData('text/plain', getSelection().toString());
+      // The editor writes some spaces as no-break ones, which a terminal takes for letters.
+      const text = getSelection().toString().replaceAll('\xa0', ' ');
+      event.clipboardData.setData('text/plain', text);
       if (type === 'cut') exec('delete');
     });
   }

@@ -17,7 +17,8 @@ QString shortened(const QString& summary) {
 }
 
 /// The summary is the rest of the line and what follows it.
-NoteText split(const QString& line, const QString& following) {
+NoteText split(QString line, const QString& following) {
+  line.replace('\n', ' ');  // as a page shows it
   const QString title = shortenedByCharLen(line, kTitleWidth);
   const qsizetype sign = title == line ? 0 : 1;
   return {title, shortened(line.mid(title.size() - sign) + following)};

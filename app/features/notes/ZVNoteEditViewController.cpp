@@ -6,6 +6,7 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/text/Strings.h"
+#include "app/features/notes/SaveQuestion.h"
 #include "app/services/tasks/notes/NotePictures.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/ActionSupport.h"
@@ -16,7 +17,6 @@
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/queues/Queue.h"
-#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Drawing.h"
@@ -458,13 +458,10 @@ void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>&
   if (!isVisible()) return;
   const bool isBlank = body && titleField_->text().isEmpty() && isBodyTextEmpty(*body);
   if (isBlank || (body && !isContentChanges(*body))) return leaveWithoutSaving();
-  const auto question = ui::Alert::make("是否保存该笔记");
-  // Not the cancel button: the escape key, which leads here, must not also discard the text.
-  question->addButton("否", ui::AlertButton::normal, weakly([this] { leaveWithoutSaving(); }));
-  question->addButton("是", ui::AlertButton::normal, weakly([this, body] {
-                        if (saveNote(body)) closeNoteEditViewController();
-                      }));
-  question->show(this);
+  askWhetherToSave(*this, "是否保存该笔记", weakly([this, body](bool saves) {
+    if (!saves) return leaveWithoutSaving();
+    if (saveNote(body)) closeNoteEditViewController();
+  }));
 }
 
 void ZVNoteEditViewController::leaveWithoutSaving() {

@@ -1,5 +1,6 @@
 #include "app/features/notes/article/ZVNoteRemarkViewController.h"
 
+#include "app/features/notes/SaveQuestion.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
@@ -37,10 +38,7 @@ void ZVNoteRemarkViewController::viewDidLoad() {
   setTitle(article_->noteRemarks().isEmpty() ? "添加备注" : "修改备注");
   navigationItem()->setRightItem(
       ui::BarItem::text("完成", weakly([this](auto&) { dismiss(true); })));
-  navigationItem()->setLeftItem(ui::BarItem::text("取消", weakly([this](auto&) {
-                                                    isCancelled_ = true;
-                                                    dismiss(true);
-                                                  })));
+  navigationItem()->setLeftItem(ui::BarItem::text("取消", weakly([this](auto&) { cancel(); })));
 
   const ui::ViewPtr box = addRemarkBox(*view(), 150);
   box->add(content_)->setFrame(box->bounds().adjusted(5, 0, -5, 0));
@@ -55,6 +53,16 @@ void ZVNoteRemarkViewController::viewDidLoad() {
 void ZVNoteRemarkViewController::viewWillAppear(bool) {
   content_->setText(article_->noteRemarks());
   content_->becomeFocus();
+}
+
+/// The escape key leads here, too, with which others give up a word that they compose.
+void ZVNoteRemarkViewController::cancel() {
+  content_->resignFocus();  // ends a composition
+  if (trimmed(content_->text()) == article_->noteRemarks()) return dismiss(true);
+  askWhetherToSave(*this, "是否保存该备注", weakly([this](bool saves) {
+    isCancelled_ = !saves;
+    dismiss(true);
+  }));
 }
 
 /// The window may be closed at any moment.

@@ -6,7 +6,7 @@
 #include "platform/ui/text/TextView.h"
 
 /// The page on which the remark on a clipped article is written. It is saved, without white space
-/// at its ends, whenever the page goes or another one covers it, but not after a cancel. Main
+/// at its ends, whenever the page goes or another one covers it, unless the user gives it up. Main
 /// thread.
 class ZVNoteRemarkViewController final : public ui::ViewController, public ui::TextViewDelegate {
  public:
@@ -21,6 +21,7 @@ class ZVNoteRemarkViewController final : public ui::ViewController, public ui::T
 
  private:
   void didChange(ui::TextView&) override;
+  void cancel();
 
   const std::shared_ptr<ZelvarNoteWrapper> article_;
   const std::shared_ptr<ui::TextView> content_;

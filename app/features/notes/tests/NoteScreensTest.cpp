@@ -18,6 +18,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/photos/ImagePicker.h"
 #include "platform/photos/testing/CameraRoll.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TopPage.h"
 #include "sdk/cloud/model/ZelvarNote.h"
@@ -707,6 +708,7 @@ TEST_F(NoteScreens, ARemarkThatIsBeingTypedOutlivesAKillUnlessItWasGivenUp) {
     driver.type("remark");
     driver.wait(2);
     if (isGivenUp) tap("取消");
+    if (isGivenUp) tap("否");
     phone.restart();
     EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), isGivenUp ? "" : "remark");
     showList();
@@ -1056,15 +1058,25 @@ TEST_F(NoteScreens, AnArticleThatDoesNotLoadIsGivenUpAfterAMinute) {
   EXPECT_TRUE(driver.sees("列表"));
 }
 
-TEST_F(NoteScreens, ARemarkIsGivenUpOnlyByACancel) {
+TEST_F(NoteScreens, ARemarkIsGivenUpOnlyByWhoSaysSo) {
+  const struct {
+    const char* typed;
+    const char* answer;  // to the question behind the escape key; null for a link instead
+    const char* remark;
+  } kCases[] = {
+      {"one", nullptr, "one"},
+      {" two", "否", "one"},
+      {" three", "是", "one three"},
+  };
   const ZelvarNotePtr note = addNote({}, "http://example.org/story");
-  for (const bool isCancelled : {false, true}) {
+  for (const auto& [typed, answer, remark] : kCases) {
     open(note);
     tap("备注");
-    driver.type(isCancelled ? " not this" : "typed");
-    if (isCancelled) tap("取消");
+    driver.type(typed);
+    if (answer) phone.run([] { ui::goBack(); });
+    if (answer) tap(answer);
     closeByLink();
-    EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), "typed");
+    EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), remark);
   }
 }
 

@@ -5,6 +5,7 @@
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "platform/foundation/text/FileSize.h"
+#include "platform/foundation/text/HtmlText.h"
 #include "service/account/Cloud.h"
 #include "service/common/Page.h"
 #include "service/web/ProductPictures.h"
@@ -125,7 +126,8 @@ std::string saveLink(const std::string& key, const std::vector<Item>& items,
 std::string bodyOf(const SharedView::Note& note) {
   const bool hasSource =
       note.sourceUrl.starts_with("http://") || note.sourceUrl.starts_with("https://");
-  return (hasSource ? "<p>" + anchor(note.sourceUrl, "阅读原文") + "</p>\n" : "") + note.html;
+  return std::string("<style>") + platform::kForeignHtmlStyle + "</style>\n" +
+         (hasSource ? "<p>" + anchor(note.sourceUrl, "阅读原文") + "</p>\n" : "") + note.html;
 }
 
 /// The client's own web page downloads nothing: there, files can only be saved to the cloud.

@@ -4,6 +4,24 @@
 
 namespace platform {
 
+/// For pages that show HTML from elsewhere, such as a note with text pasted from any web page: it
+/// keeps its colours and sizes, but stays in its place and fits the screen.
+inline constexpr char kForeignHtmlStyle[] = R"(
+body * {
+  box-sizing: border-box;
+  position: static !important;
+  max-width: 100% !important;
+  line-height: inherit !important;
+}
+body :not(img, video, hr) { height: auto !important; }
+pre, [style*="white-space:pre"], [style*="white-space: pre"] { white-space: pre-wrap !important; }
+[style*="nowrap"] { white-space: normal !important; }
+table { display: block; width: fit-content; overflow-x: auto; }
+ul, ol { padding-left: 24px; }
+blockquote { margin: 4px 0; padding-left: 12px; border-left: 3px solid #d5dae2; }
+img, video { height: auto; }
+)";
+
 /// Replaces the character references of HTML 4.01, "&apos;" and numeric ones. What is none of them
 /// stays as it is. Any thread.
 QString decodedHtmlReferences(const QString& text);

@@ -5,6 +5,7 @@
 
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/HtmlText.h"
 
 using platform::Queue;
 
@@ -31,8 +32,8 @@ QString addSlashes(QString text) {
 void EditorPage::load() const {
   const QByteArray script = resource("editor.js");
   const QByteArray hash = QCryptographicHash::hash(script, QCryptographicHash::Sha256).toBase64();
-  const QString page = QString(resource("editor.html"))
-                           .arg(QString(hash), QString(resource("editor.css")), QString(script));
+  const QString style = platform::kForeignHtmlStyle + QString(resource("editor.css"));
+  const QString page = QString(resource("editor.html")).arg(QString(hash), style, QString(script));
   webView_->addHandler("editor");
   // The cloud, which has the pictures, answers its own pages alone.
   webView_->loadHtml(page.toUtf8(), platform::deploymentText("web.origin"));

@@ -56,8 +56,9 @@ QString valueOf(const GumboElement& element, const char* name) {
 /// Without declarations that load something or leave the flow of the text. An escape could spell
 /// either.
 QString cleanStyle(const QString& style) {
-  static const QRegularExpression unsafe(R"(\\|/\*|url|image|expression|position|behavior|@)",
-                                         QRegularExpression::CaseInsensitiveOption);
+  static const QRegularExpression unsafe(
+      R"(\\|/\*|url|image[\w-]*\s*\(|expression|position|behavior|@)",
+      QRegularExpression::CaseInsensitiveOption);
   QStringList declarations = style.split(';');
   declarations.removeIf([](const QString& each) { return each.contains(unsafe); });
   return declarations.join(';');
@@ -109,8 +110,7 @@ class Writer {
   }
 
   bool isPictureSource(const QString& source) const {
-    return matches(source, "^(https?://|data:image/(png|jpeg|gif|webp);)") ||
-           localPictures_.contains(source);
+    return matches(source, "^(https?://|data:image/)") || localPictures_.contains(source);
   }
 
   /// None when the attribute has to go.

@@ -3,6 +3,7 @@
 #include "app/features/notes/editor/ZVEditorView.h"
 
 #include "app/features/notes/editor/CleanHtml.h"
+#include "app/services/tasks/notes/NoteLength.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/ui/touch/TapGesture.h"
 #include "platform/ui/view/Drawing.h"
@@ -143,7 +144,7 @@ void ZVEditorView::insertCheckbox(bool checked) {
   change(R"(ZVEditor.insertCheckbox("%1");)", QVariant(checked).toString());
 }
 
-void ZVEditorView::setupPictures() const {
+void ZVEditorView::setupPage() const {
   const auto element = [](const QString& pictureName, const QString& state) {
     return QString(R"(<img src="data:image/png;base64,%1" class="zv_checkbox" %2/>)")
         .arg(QString(pngOf(pictureName).toBase64()), state);
@@ -152,6 +153,7 @@ void ZVEditorView::setupPictures() const {
              element("note_checkbox_normal", "checked=true "),
              element("note_checkbox_unselected", ""));
   page_.send("ZVEditor.setStandIn('%1');", QString(pngOf("img_logo").toBase64()));
+  page_.send("ZVEditor.setLongest(%1);", QString::number(notelength::kMostBytes));
 }
 
 QString ZVEditorView::normalizeURL(const QString& url) {

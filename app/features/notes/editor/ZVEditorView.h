@@ -116,9 +116,10 @@ class ZVEditorView final : public ui::View,
   void handleImagePastedCallback(const Callback& callback);
   void handleImageReplacedCallback(const Callback& callback);
   void handleMediaRemovedCallback(const Callback& callback);
+  void handlePasteRefusedCallback(const Callback&);
 
   void loadPage(double delaySeconds);
-  void setupPictures() const;
+  void setupPage() const;
   void addPictureFile(const QString& path) const;
   void setAccessoryShown(bool shown);
   void refreshVisibleViewportAndContentSize();

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 
 #include "app/features/notes/editor/ZVEditorView.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Clock.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/net/HttpClient.h"
@@ -97,6 +98,7 @@ bool ZVEditorView::handleWebViewCallbackURL(const QString& url) {
       {"callback-image-pasted", &View::handleImagePastedCallback},
       {"callback-image-replaced", &View::handleImageReplacedCallback},
       {"callback-media-removed", &View::handleMediaRemovedCallback},
+      {"callback-paste-refused", &View::handlePasteRefusedCallback},
       {"callback-focus-in", nullptr},
       {"callback-focus-out", nullptr},
       {"callback-log", nullptr},
@@ -116,7 +118,7 @@ void ZVEditorView::handleNewFieldCallback(const Callback& callback) {
 
 void ZVEditorView::handleDOMLoadedCallback(const Callback&) {
   if (contentField_) contentField_->handleDOMLoaded();
-  setupPictures();
+  setupPage();
   tell(&Delegate::editorViewDidFinishLoadingDOM);
   setTitleFieldHidden(true);
   // Only now does the field have the caret.
@@ -191,4 +193,8 @@ void ZVEditorView::handleImageReplacedCallback(const Callback& callback) {
 
 void ZVEditorView::handleMediaRemovedCallback(const Callback& callback) {
   tell(&Delegate::mediaRemoved, callback["id"]);
+}
+
+void ZVEditorView::handlePasteRefusedCallback(const Callback&) {
+  ZVMessageTip::error("内容过长，无法粘贴，请分成几篇笔记");
 }

@@ -336,16 +336,21 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
        "red<1>"},
       {"files", clipboard("", "/a.jpg", {}, files), "red<1><2>"},
       {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
-      {"a web page with a search field and another page in it",
-       clipboard(R"(<i>A</i><input name="q"><iframe src="http://127.0.0.1:1/"></iframe>)", "A"),
+      {"a web page with a form and another page in it",
+       clipboard(R"(<i><button>A</button></i><input name="q"><textarea>t</textarea>)"
+                 R"(<select><option>o</select><iframe src="http://127.0.0.1:1/"></iframe>)",
+                 "A"),
        "red<i>A</i>"},
+      {"a drawing, which no picture service takes",
+       clipboard(R"(<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)", "A"),
+       R"(red<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)"},
       {"a text with a picture", clipboard(inText.toUtf8(), "A"), "red<b>A</b><1>"},
       {"a text of an office program", clipboard(fromOffice.toUtf8(), "A"), "redA<1>"},
       {"a text that names a file of the phone's owner",
        clipboard("<p>A<img src=\"file:///etc/hostname\"></p>", "A"), "redA"},
       {"a picture that only the engine knows",
        clipboard(R"(<img src="data:image/gif;base64,R0lG">)", ""),
-       R"(red<img src="data:image/jpeg;base64,R0lG">)"},
+       R"(red<img src="data:image/gif;base64,R0lG">)"},
   };
   for (auto& [source, data, expected] : cases) {
     screen->pictures = 0;
@@ -362,6 +367,38 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
     EXPECT_TRUE(driver.waitUntil([&] { return shown() == expected; }, kPatience))
         << source << ": " << html();
   }
+}
+
+TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
+  const struct {
+    const char* source;
+    const char* html;
+    const char* color;
+  } kCases[] = {
+      {"a dark page", R"(<p style="color: #e6e6e6"><i>A</i></p>)", "rgb(34, 34, 34)"},
+      {"an old dark page", R"(<font color="white"><i>A</i></font>)", "rgb(34, 34, 34)"},
+      {"code on a dark page",
+       R"(<p style="color: #e6e6e6">A<code style="background: #333"><i>A</i></code></p>)",
+       "rgb(230, 230, 230)"},
+      {"a light page", R"(<p style="color: orange"><i>A</i></p>)", "rgb(255, 165, 0)"},
+  };
+  for (const auto& [source, html, color] : kCases) {
+    editor().setContents("");
+    screen->startEditing();
+    QGuiApplication::clipboard()->setMimeData(clipboard(html, "A").release());
+    press(Qt::Key_V);
+    EXPECT_TRUE(becomesTrue("document.querySelector('i') !== null"));
+    EXPECT_EQ(evaluate("getComputedStyle(document.querySelector('i')).color"), color) << source;
+  }
+}
+
+TEST_F(EditorPageTest, ATextThatNoNoteCanHoldIsRefusedBeforeThePageIsBusyWithIt) {
+  screen->startEditing();
+  type("red");
+  QGuiApplication::clipboard()->setText(QString("line\n").repeated(110'000));
+  press(Qt::Key_V);
+  driver.waitFor("内容过长，无法粘贴，请分成几篇笔记", kPatience);
+  EXPECT_EQ(html(), "red");
 }
 
 /// The address that shows it here leads nowhere in another note.

@@ -25,10 +25,11 @@ TEST(CleanHtml, KeepsOrdinaryNotesByteForByte) {
            "<ul><li><input type=\"checkbox\" checked=\"checked\">a</li></ul><ol start=2></ol>",
            "<a href=\"https://example.org/?a=1&amp;b=2\">a</a><img src=\"http://h/p/0\" alt=\"\"/>",
            "<span style=\"color: rgb(1, 2, 3); background-color: #eee;\">a</span>",
+           "<i style=\"color: #fff; background-image: linear-gradient(#024, #046)\">a</i>",
            "<article><header>a</header><section>b</section><section>c</section></article>",
            "<video controls=\"\"><source src=\"http://h/v.mp4\" type=\"video/mp4\"></video>",
            "<table><tbody><tr><td colspan=2>a</td></tr></tbody></table>",
-           "<img src=\"/pictures/1.jpg\">",
+           "<img src=\"/pictures/1.jpg\"><img src=\"data:image/svg+xml,%3Csvg/%3E\">",
        }) {
     EXPECT_EQ(cleanHtml(html, {"/pictures/1.jpg"}).toStdString(), html);
   }

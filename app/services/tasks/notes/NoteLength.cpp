@@ -11,9 +11,6 @@
 namespace notelength {
 namespace {
 
-constexpr qsizetype kLargestRequest = 512 << 10;
-/// For the tickets and whatever else a request says beside the texts.
-constexpr qsizetype kOtherFields = 8 << 10;
 /// A part of a text ends with the first line that ends behind the one, or else at the other.
 constexpr qsizetype kGoodPart = 384 << 10;
 constexpr qsizetype kLargestPart = 448 << 10;
@@ -21,14 +18,11 @@ constexpr qsizetype kLargestPart = 448 << 10;
 constexpr qsizetype kMostOpenTags = 16 << 10;
 constexpr double kJpegQuality = 0.9;
 
-/// Up to the source, and the source.
+/// Up to the source, and the source. A drawing is text, and no file that the picture service takes.
 const QRegularExpression& pastedPicture() {
-  static const QRegularExpression pattern(R"re((<img\b[^<>]*?\ssrc=")(data:image/[^"<>]*+))re");
+  static const QRegularExpression pattern(
+      R"re((<img\b[^<>]*?\ssrc=")(data:image/(?!svg)[^"<>]*+))re");
   return pattern;
-}
-
-bool isTooMuch(qsizetype bytes) {
-  return bytes > kLargestRequest - kOtherFields;
 }
 
 qsizetype bytesOf(const ZelvarHtmlPtr& html) {
@@ -135,12 +129,13 @@ bool isTooLong(const QString& html) {
   for (auto found = pastedPicture().globalMatch(html); found.hasNext();) {
     bytes -= found.next().capturedLength(2);
   }
-  return isTooMuch(bytes);
+  return bytes > kMostBytes;
 }
 
 bool isTooLong(const ZelvarNote& note) {
-  return isTooMuch(bytesOf(note.htmlText()) + bytesOf(note.noteArtcileComment()) +
-                   note.noteTextContent().toUtf8().size() + note.name().toUtf8().size());
+  return bytesOf(note.htmlText()) + bytesOf(note.noteArtcileComment()) +
+             note.noteTextContent().toUtf8().size() + note.name().toUtf8().size() >
+         kMostBytes;
 }
 
 QString tooLongText() {

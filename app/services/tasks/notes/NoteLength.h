@@ -5,6 +5,9 @@
 /// A note travels as one request, and the link carries none of more than 512 KB. Any thread.
 namespace notelength {
 
+/// Of all its texts, in UTF-8: the request also carries the tickets and whatever else it says.
+inline constexpr qsizetype kMostBytes = (512 - 8) << 10;
+
 /// Pictures that were pasted do not count: they can travel as files.
 bool isTooLong(const QString& html);
 /// With all its texts, as they are.

@@ -4,8 +4,10 @@
 
 window.ZVEditor = (() => {
   const CHECKBOX = 'img.zv_checkbox';
+  /** Drawings stay in the text. */
+  const PHOTO = 'img:not(.zv_checkbox,[src^="data:image/svg"])';
   /** Of a web page, and without use in a note. */
-  const PARTS_OF_PAGES = 'iframe,object,embed,input:not([type="checkbox"])';
+  const PARTS_OF_PAGES = 'iframe,object,embed,select,textarea,input:not([type="checkbox"])';
   const LINE_END = 'br,div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
   const STYLES = {
     bold: 'bold',
@@ -20,10 +22,12 @@ window.ZVEditor = (() => {
   /** The page reads no files: the app hands it each local picture. Blob URLs by path. */
   const pictureFiles = new Map();
   /**
-   * By blob URL: {id, source, base64}. The source is what the note's HTML names; a picture that the
-   * app has yet to make a file of has none.
+   * By blob URL: {id, source, data}. The source is what the note's HTML names; a picture that the
+   * app has yet to make a file of has none. The data is a URL, empty while there are no bytes.
    */
   const localPictures = new Map();
+  /** The most bytes that a note can have. */
+  let longest = Infinity;
   const checkBoxes = {checked: null, unchecked: null};
   /** The picture that stands for one whose bytes the page has not. */
   let standIn = '';
@@ -151,21 +155,20 @@ window.ZVEditor = (() => {
   /** Until replaceLocalImage() gives it a file. */
   function placeholder(id) {
     const src = blobUrl(standIn);
-    localPictures.set(src, {id: id || src, source: ''});
+    localPictures.set(src, {id: id || src, source: '', data: ''});
     return element('img', {src, class: 'placeholder'});
   }
 
   /** Empty for the placeholder, and for what was pasted from somewhere that a note cannot name. */
   function sourceOf(image) {
     const record = recordOf(image);
-    if (record) return record.source || dataOf(record);
+    if (record) return record.source || record.data;
     const source = image.getAttribute('src') || '';
     return /^(https?:|data:image\/)/i.test(source) ? source : '';
   }
-  const dataOf = ({base64}) => (base64 ? `data:image/jpeg;base64,${base64}` : '');
 
   /** For other pages and programs, which know neither a blob nor a file of this phone. */
-  const portableSourceOf = image => dataOf(recordOf(image) || {}) || sourceOf(image);
+  const portableSourceOf = image => recordOf(image)?.data || sourceOf(image);
 
   function removeMedia(id, nodes) {
     nodes.forEach(node => node.remove());
@@ -221,11 +224,12 @@ window.ZVEditor = (() => {
 
   /** As data in the text, a photo would be read with it after each key: the app makes a file of it. */
   function takeOutPictures() {
-    for (const image of all(`img[src^="data:"]:not(${CHECKBOX})`)) {
-      const [, base64] = image.getAttribute('src').split(';base64,');
+    for (const image of all(`${PHOTO}[src^="data:"]`)) {
+      const data = image.getAttribute('src');
+      const [, base64] = data.split(';base64,');
       if (!base64) continue;
       const src = blobUrl(base64);
-      localPictures.set(src, {id: src, source: '', base64});
+      localPictures.set(src, {id: src, source: '', data});
       image.setAttribute('src', src);
       report('image-pasted', {id: src, data: base64});
     }
@@ -234,6 +238,48 @@ window.ZVEditor = (() => {
       image.setAttribute('src', placeholder().getAttribute('src'));
       report('image-pasted', {id: image.getAttribute('src'), address});
     }
+  }
+
+  /** Whether it has a ground of its own, or stands on one. A note keeps none that is a picture. */
+  function hasGround(node) {
+    if (node === content.node) return false;
+    const {backgroundColor, backgroundImage} = getComputedStyle(node);
+    return !backgroundColor.endsWith(', 0)') || !/^none|url/.test(backgroundImage) ||
+        hasGround(node.parentElement);
+  }
+
+  /** Pale letters come from a dark page, whose ground the clipboard leaves behind. */
+  function darkenPaleLetters() {
+    // The innermost first: those on a ground may have their colour from around it.
+    for (const node of all('[style*="color"],[style*="background"],[color],[bgcolor]').reverse()) {
+      const {color} = getComputedStyle(node);
+      const [red, green, blue] = color.match(/[\d.]+/g);
+      if (0.3 * red + 0.6 * green + 0.1 * blue < 190) continue;
+      node.removeAttribute('color');
+      node.style.color = hasGround(node) ? color : '';
+    }
+  }
+
+  function pictureOf(drawing) {
+    const {width, height} = drawing.getBoundingClientRect();
+    const text = new XMLSerializer().serializeToString(drawing);
+    const src = `data:image/svg+xml,${encodeURIComponent(text)}`;
+    return width ? element('img', {src, width, height}) : '';
+  }
+
+  /** Without what belongs to a page and not to its text. */
+  function tidyPastedPage() {
+    all(PARTS_OF_PAGES).forEach(node => node.remove());
+    all('button').forEach(node => node.replaceWith(...node.childNodes));
+    all('svg').forEach(drawing => drawing.replaceWith(pictureOf(drawing)));
+    darkenPaleLetters();
+    editor.replaceInputElement();
+  }
+
+  /** The engine would be busy for a minute with a text that no note can hold. */
+  function isTooLong(pasted) {
+    const kept = getSelection().isCollapsed ? content.reported : '';
+    return new Blob([kept, pasted]).size > longest;
   }
 
   /** A browser adds an address to the picture that it copies, and some programs a name. */
@@ -414,9 +460,11 @@ window.ZVEditor = (() => {
     addPictureFile(id, path, base64) {
       const url = blobUrl(base64);
       pictureFiles.set(path, url);
-      localPictures.set(url, {id, source: path, base64});
+      const data = base64 && `data:image/jpeg;base64,${base64}`;
+      localPictures.set(url, {id, source: path, data});
     },
     setStandIn(base64) { standIn = base64; },
+    setLongest(bytes) { longest = bytes; },
     insertImagePlaceholder: id => insert(placeholder(id)),
     insertLocalImage: path => insert(element('img', {src: pictureFiles.get(path)})),
     /** Also where an undo has taken it out of the text, so that a redo brings it back. */
@@ -451,7 +499,7 @@ window.ZVEditor = (() => {
       const [url, record] =
           [...localPictures].find(([, each]) => each.id === id && !each.source) || [];
       // There is no file of it, but the text still has its bytes.
-      if (record?.base64) return void (record.source = dataOf(record));
+      if (record?.data) return void (record.source = record.data);
       removeMedia(id, imagesWithId(id));
       localPictures.delete(url);
     },
@@ -463,7 +511,7 @@ window.ZVEditor = (() => {
       }
     },
     /** A web address must not hold the separator: what follows it would pass for a local path. */
-    getImageSrcs: () => all(`img:not(${CHECKBOX})`)
+    getImageSrcs: () => all(PHOTO)
         .map(sourceOf).filter(source => source && !source.startsWith('data:'))
         .map(source => /^http/i.test(source) ? source.replaceAll('|', '%7C') : source).join('||'),
 
@@ -497,12 +545,16 @@ window.ZVEditor = (() => {
   });
   // The app takes them from the clipboard: the engine would hold the page up to pack each anew.
   content.node.addEventListener('paste', event => {
+    if (isTooLong(event.clipboardData.getData('text/plain'))) {
+      event.preventDefault();
+      return report('paste-refused');
+    }
     const files = [...event.clipboardData.items].filter(item => item.kind === 'file');
     const pictures = files.filter(file => file.type.startsWith('image/'));
     const html = event.clipboardData.getData('text/html');
     if (!pictures.length || (html && !isOnePicture(html))) return;
     event.preventDefault();
-    const count = all(`img:not(${CHECKBOX})`).length;
+    const count = all(PHOTO).length;
     const images = pictures.map(() => placeholder());
     insert(...images);
     images.forEach((image, index) => report('image-pasted', {
@@ -513,9 +565,7 @@ window.ZVEditor = (() => {
   });
   content.node.addEventListener('input', event => {
     takeOutPictures();
-    if (event.inputType !== 'insertFromPaste') return;
-    all(PARTS_OF_PAGES).forEach(node => node.remove());
-    editor.replaceInputElement();
+    if (event.inputType === 'insertFromPaste') tidyPastedPage();
   });
   for (const type of ['copy', 'cut']) {
     document.addEventListener(type, event => {

@@ -90,10 +90,4 @@ void Window::layout() {
   }
 }
 
-/// A window that only carries something small lets the rest through.
-View* Window::hitTest(QPointF point) {
-  View* hit = View::hitTest(point);
-  return hit;
-}
-
 }  // namespace ui

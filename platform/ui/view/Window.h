@@ -25,7 +25,6 @@ class Window : public View {
   void setRootController(std::shared_ptr<ViewController> root);
 
   void layout() override;
-  View* hitTest(QPointF point) override;
 
  private:
   WindowLevel level_ = WindowLevel::normal;

@@ -191,8 +191,12 @@ void ScrollView::touchedDown() {
 
 void ScrollView::letGo() {
   if (dragging_ || glide_) return;
-  // It was held while it swung back.
-  if ((restingPlace(offset()) - offset()).manhattanLength() > 1) endDrag();
+  // It was held while it swung back, or on the way to a page.
+  QPointF rest = restingPlace(offset());
+  if (paging_) {
+    rest = {pageAfter(0, rest.x(), 0, width(), false), pageAfter(0, rest.y(), 0, height(), false)};
+  }
+  if ((rest - offset()).manhattanLength() > 1) endDrag();
 }
 
 void ScrollView::drag() {

@@ -268,6 +268,14 @@ TEST(PageController, TurnsByFingerAndWheelAndKeepsItsEnds) {
   }
   EXPECT_EQ(number(), 0);
   EXPECT_EQ(source->log, "+1 -1 +2 -3 +2 -2 +3 -3 +2 -2 +1 -1 +0 ");
+
+  phone.driver.drag({300, 300}, {100, 300}, 0.15);
+  phone.driver.press({200, 300}, 0.05);
+  phone.driver.settle();
+  phone.run([&] {
+    const View& page = *pages->page()->view();
+    EXPECT_EQ(page.convert(page.bounds(), nullptr).left(), 0) << "a tap does not stop it half-way";
+  });
   phone.run([&] { pages.reset(); });
 }
 

@@ -190,16 +190,13 @@ void PhoneScreen::paintEvent(QPaintEvent* event) {
 // --- Mouse and touch ---
 
 /// A tap may move the caret, or press a button that reads the text.
-void PhoneScreen::down(int finger, QPointF at, bool isDouble) {
+void PhoneScreen::down(int finger, QPointF at) {
   endComposition();
-  touches().down(finger, toPoints(at), isDouble);
+  touches().down(finger, toPoints(at));
 }
 
 void PhoneScreen::mousePressEvent(QMouseEvent* event) {
   if (event->button() == Qt::LeftButton) down(kMouse, event->position());
-}
-void PhoneScreen::mouseDoubleClickEvent(QMouseEvent* event) {
-  if (event->button() == Qt::LeftButton) down(kMouse, event->position(), true);
 }
 void PhoneScreen::mouseMoveEvent(QMouseEvent* event) {
   if (event->buttons() & Qt::LeftButton) touches().move(kMouse, toPoints(event->position()));

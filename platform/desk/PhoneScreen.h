@@ -38,7 +38,6 @@ class PhoneScreen : public QWidget, public ui::Host {
   void paintEvent(QPaintEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
-  void mouseDoubleClickEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
   void mouseReleaseEvent(QMouseEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
@@ -53,7 +52,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   QRectF fromPoints(const QRectF& part) const {
     return {part.topLeft() * zoom_ + origin_, part.size() * zoom_};
   }
-  void down(int finger, QPointF at, bool isDouble = false);
+  void down(int finger, QPointF at);
   void touched(const class QTouchEvent& event);
   QRectF statusStrip() const;
   void updatePoints(const QRectF& part);

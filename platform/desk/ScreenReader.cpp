@@ -9,6 +9,7 @@
 #include "platform/desk/PhoneScreen.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/motion/FrameClock.h"
+#include "platform/ui/touch/TouchRouter.h"
 
 namespace desk {
 namespace {
@@ -35,9 +36,10 @@ ScreenReader::ScreenReader(const PhoneScreen& screen, const QString& socket) : s
 QByteArray ScreenReader::describe() const {
   QJsonArray items;
   for (const ui::Driver::Found& found : ui::Driver::findAll()) {
+    const bool takesPress = ui::Screen::main().touches().takesPress(found.frame.center());
     items << QJsonObject{{"what", found.what.value},
                          {"isPicture", found.what.kind == ui::Target::Kind::picture},
-                         {"isEnabled", found.isEnabled},
+                         {"isEnabled", found.isEnabled && takesPress},
                          {"frame", toJson(screen_.toDisplay(found.frame))}};
   }
   return QJsonDocument(

@@ -244,7 +244,7 @@ TEST_F(Desk, TheHomeScreenAndACallTakeTapsAndKeysUntilOneReturns) {
     EXPECT_TRUE(field->isFocused()) << "for the next key";
     EXPECT_EQ(field->text(), "");
     EXPECT_EQ(phone.state(), platform::Application::State::active);
-    driver.wait(0.5);  // else the next tap would be the second half of this one
+    driver.settle();
     EXPECT_FALSE(driver.sees(hint));
   }
 }

@@ -195,6 +195,7 @@ void Driver::tap(const Target& target) const {
 }
 
 void Driver::tap(QPointF at, int times) const {
+  waitUntil([at] { return Screen::main().touches().takesPress(at); });
   for (int i = 0; i < times; ++i) {
     press(at, 0.05);
     wait(0.05);
@@ -202,7 +203,9 @@ void Driver::tap(QPointF at, int times) const {
 }
 
 void Driver::press(const Target& target, double seconds) const {
-  press(touchPoint(target), seconds);
+  const QPointF at = touchPoint(target);
+  waitUntil([at] { return Screen::main().touches().takesPress(at); });
+  press(at, seconds);
 }
 
 void Driver::press(QPointF at, double seconds) const {

@@ -81,9 +81,11 @@ TEST_F(Touching, ASingleTapWaitsForTheDoubleOneAndForControls) {
   EXPECT_EQ(log, "");
   phone.driver.wait(0.5);
   EXPECT_EQ(log, "one-ended ");
-  phone.driver.tap(QPointF(300, 300), 2);
+  phone.driver.press(QPointF(300, 300), 0.1);
+  phone.driver.wait(0.25);
+  phone.driver.press(QPointF(300, 300), 0.1);
   phone.driver.wait(0.5);
-  EXPECT_EQ(log, "one-ended two-ended ");
+  EXPECT_EQ(log, "one-ended two-ended ") << "as slow as a double click may be elsewhere";
   phone.driver.tap(QPointF(300, 300));
   phone.driver.wait(0.5);
   EXPECT_EQ(log, "one-ended two-ended one-ended ") << "both are ready again";

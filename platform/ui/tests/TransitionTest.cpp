@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
+#include "base/Wait.h"
 #include "platform/ui/controls/Button.h"
+#include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/pages/PageController.h"
 #include "platform/ui/testing/Phone.h"
+#include "platform/ui/touch/FingerPath.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Screen.h"
 
@@ -166,38 +169,77 @@ TEST(Transition, ADoubleClickOnBackPressesNothingOnThePageBelow) {
   phone.run([&] { stack.reset(); });
 }
 
-TEST(Transition, ADoubleClickPressesNothingOnThePageThatItOpens) {
+/// A list in which one button opens or does something.
+PagePtr pageWith(const std::function<void()>& action) {
+  const auto page = std::make_shared<ViewController>();
+  const auto list = page->view()->add(std::make_shared<ScrollView>(page->view()->bounds()));
+  list->setContentSize({375, 2000});
+  list->add(std::make_shared<Button>("open", [action](Control&) { action(); }))
+      ->setFrame({0, 100, 300, 300});
+  return page;
+}
+
+TEST(Transition, WhatComesUpUnderAFingerTakesNoPressBeforeItIsSeen) {
+  using Opening = std::function<void()>;
+  const auto atOnce = [](const Opening& open) { open(); };
+  const auto later = [](const Opening& open) { ui::later(1, open); };
+  const auto block = [](const Opening& open) {
+    base::pause(base::Millis(1000));
+    open();
+  };
+  constexpr QPointF kButton(150, 250);
+  struct Clicks {
+    std::string what;
+    std::function<void(const Opening&)> opens;
+    std::vector<double> pauses;  // before each further click
+    QPointF at;                  // of the last one
+    int pressed;
+  };
+  const Clicks kClicks[] = {
+      {"a double click", atOnce, {0.1}, kButton, 0},
+      {"a slow one", atOnce, {0.4}, kButton, 0},
+      {"a quick row", atOnce, {0.15, 0.15, 0.15, 0.15}, kButton, 0},
+      {"a slow row, which goes on", atOnce, {0.4, 0.4}, kButton, 1},
+      {"one more, since nothing had come yet", later, {1.1}, kButton, 0},
+      {"one more while the program stood still", block, {0}, kButton, 0},
+      {"one that means the new page", atOnce, {0.6}, kButton, 1},
+      {"one that went there", atOnce, {0.2}, kButton + QPointF(0, 60), 1},
+  };
+  for (const Clicks& clicks : kClicks) {
+    Phone phone;
+    std::shared_ptr<NavigationController> stack;
+    int pressed = 0;
+    const auto open = [&] { stack->push(pageWith([&] { ++pressed; }), true); };
+    phone.show([&] {
+      return stack = std::make_shared<NavigationController>(pageWith([&] { clicks.opens(open); }));
+    });
+    phone.driver.press(kButton, 0.08);
+    for (const double& pause : clicks.pauses) {
+      if (pause > 0) phone.driver.wait(pause);
+      phone.driver.press(&pause == &clicks.pauses.back() ? clicks.at : kButton, 0.08);
+    }
+    phone.driver.settle();
+    EXPECT_EQ(pressed, clicks.pressed) << clicks.what;
+    phone.run([&] { stack.reset(); });
+  }
+}
+
+TEST(Transition, ANewPageScrollsAtOnce) {
   Phone phone;
   std::shared_ptr<NavigationController> stack;
-  int pressed = 0;
-  const auto pageWith = [](std::function<void()> action) {
-    const auto page = std::make_shared<ViewController>();
-    const auto button = std::make_shared<Button>("open", [action](Control&) { action(); });
-    page->view()->add(button)->setFrame({0, 100, 300, 300});
-    return page;
-  };
   phone.show([&] {
-    const auto open = [&] { stack->push(pageWith([&] { ++pressed; }), true); };
+    const auto open = [&] { stack->push(pageWith([] {}), true); };
     return stack = std::make_shared<NavigationController>(pageWith(open));
   });
-  const auto click = [&](bool isSecondOfTwo = false) {
-    phone.run([=] { Screen::main().touches().down(0, {150, 250}, isSecondOfTwo); });
-    phone.run([] { Screen::main().touches().up(0, {150, 250}); });
-  };
-  for (const bool isPageSlow : {false, true}) {
-    phone.run([&] { stack->popToRoot(false); });
-    phone.driver.wait(1);
-    click();
-    phone.driver.wait(isPageSlow ? 1 : 0.1);
-    click(isPageSlow);
-    phone.driver.settle();
-    EXPECT_EQ(pressed, 0);
-  }
-  phone.driver.wait(1);
-  EXPECT_EQ(stack->pages().size(), 2U);
-  click();
-  EXPECT_EQ(pressed, 1);
-  phone.run([&] { stack.reset(); });
+  phone.driver.press({150, 250}, 0.08);
+  phone.driver.wait(0.1);
+  phone.driver.drag({150, 250}, {150, 100});
+  phone.driver.settle();
+  phone.run([&] {
+    const auto& list = static_cast<ScrollView&>(*stack->topPage()->view()->children().front());
+    EXPECT_GT(list.offset().y(), 100);
+    stack.reset();
+  });
 }
 
 TEST(Transition, BackWorksWhileThePageGetsItsTitle) {

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <QGuiApplication>
 #include <QPointF>
+#include <QStyleHints>
 #include <cmath>
 #include <functional>
 
@@ -11,6 +13,11 @@ namespace ui {
 
 /// How far a finger may stray and still count as resting.
 inline constexpr double kStray = 10;
+
+/// From one press to the next. The desk's own limit, which web pages go by, too.
+inline double doubleTapSeconds() {
+  return QGuiApplication::styleHints()->mouseDoubleClickInterval() / 1000.0;
+}
 
 inline double length(QPointF vector) {
   return std::hypot(vector.x(), vector.y());

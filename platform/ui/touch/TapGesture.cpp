@@ -1,15 +1,12 @@
 #include "platform/ui/touch/TapGesture.h"
 
+#include <algorithm>
+
 #include "platform/ui/controls/Control.h"
 #include "platform/ui/touch/FingerPath.h"
 #include "platform/ui/view/View.h"
 
 namespace ui {
-namespace {
-
-constexpr double kNextTapSeconds = 0.3;
-
-}  // namespace
 
 bool TapGesture::startsOn(const Touch& touch) const {
   for (const View* at = touch.view; at && at != view(); at = at->parent()) {
@@ -34,12 +31,13 @@ void TapGesture::moved(const Touch& touch) {
   if (length(touch.onScreen - first_.onScreen) > kStray) fail();
 }
 
-void TapGesture::up(const Touch&) {
+void TapGesture::up(const Touch& touch) {
   if (++done_ >= taps_) {
     begin(GestureState::ended);
     return;
   }
-  later(kNextTapSeconds, weakly([this, round = ++round_] {
+  const double left = doubleTapSeconds() - (touch.time - first_.time);
+  later(std::max(left, 0.0), weakly([this, round = ++round_] {
           if (round == round_) fail();
         }));
 }

@@ -10,8 +10,8 @@ class View;
 struct Touch {
   int id = 0;
   QPointF onScreen;
-  QPointF before;  // on screen, at the last event
-  double time = 0;
+  QPointF before;        // on screen, at the last event
+  double time = 0;       // of the last event
   int taps = 1;          // 2 for the second of a double tap
   View* view = nullptr;  // what was hit when it went down
 

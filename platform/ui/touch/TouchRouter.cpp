@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "platform/ui/motion/FrameClock.h"
+#include "platform/ui/pages/Keys.h"
+#include "platform/ui/touch/FingerPath.h"
 #include "platform/ui/touch/PanGesture.h"
 #include "platform/ui/touch/PinchGesture.h"
 #include "platform/ui/view/Screen.h"
@@ -13,16 +15,19 @@ namespace ui {
 namespace {
 
 constexpr double kWheelPause = 0.12;  // after which a wheel's drag is over
-constexpr double kDoubleTap = 0.3;
 
 /// The view of the page that holds the view, or of a dialog or menu over the pages.
-const View* layerOf(const View* view) {
+View* layerOf(View* view) {
   const ViewController* const page = view->nearestController();
   const auto isInside = [page](const View* parent) {
     return parent && parent->parent() && parent->nearestController() == page;
   };
-  while (isInside(view->parent())) view = view->parent();
+  while (isInside(view->parent()) && !dynamic_cast<Popup*>(view)) view = view->parent();
   return view;
+}
+
+bool isMovement(const Gesture& gesture) {
+  return dynamic_cast<const PanGesture*>(&gesture) || dynamic_cast<const PinchGesture*>(&gesture);
 }
 
 /// What has gone from under a finger must not answer it: its page may have left the stack.
@@ -47,31 +52,60 @@ struct TouchRouter::Wheel {
 TouchRouter::TouchRouter(Screen& screen) : screen_(screen), alive_(std::make_shared<int>(0)) {}
 TouchRouter::~TouchRouter() = default;
 
-void TouchRouter::down(int id, QPointF at, bool isSecondOfTwo) {
+/// What comes up where a finger rests was not there when the person decided to press.
+void TouchRouter::look() {
+  View* const hit = screen_.viewAt(lastTap_->onScreen);
+  View* const layer = hit ? layerOf(hit) : nullptr;
+  if (layer == underTap_.get()) return;
+  underTap_ = layer;
+  // Half a second, or more for people who double-click slowly.
+  pressesFrom_ = FrameClock::shared().now() + 1.25 * doubleTapSeconds();
+}
+
+void TouchRouter::frameEnds() {
+  if (lastTap_) look();
+}
+
+bool TouchRouter::wasTapped(QPointF at) const {
+  return lastTap_ && length(at - lastTap_->onScreen) < 2 * kStray;
+}
+
+bool TouchRouter::takesPress(QPointF at) {
+  if (!wasTapped(at)) return true;  // whoever goes there means it
+  look();
+  return FrameClock::shared().now() >= pressesFrom_;
+}
+
+/// Counts the taps. False for one that presses nothing.
+bool TouchRouter::countTap(Touch& touch) {
+  const bool presses = takesPress(touch.onScreen);
+  const bool isQuick = lastTap_ && touch.time - lastTap_->time < doubleTapSeconds();
+  if (isQuick && wasTapped(touch.onScreen)) touch.taps = lastTap_->taps + 1;
+  lastTap_ = touch;
+  look();
+  // A row of quick clicks stays one.
+  pressesFrom_ = presses ? touch.time : std::max(pressesFrom_, touch.time + doubleTapSeconds());
+  return presses;
+}
+
+void TouchRouter::down(int id, QPointF at) {
   screen_.tellInput();
   if (fingers_.contains(id)) cancel(id);
   if (wheel_ && wheel_->pan) endWheel({});
   screen_.layoutNow();
-  Finger finger;
   View* const hit = screen_.viewAt(at);
   if (!hit) return;
-  const double now = FrameClock::shared().now();
-  finger.touch = {id, at, at, now, 1, hit};
-  const QPointF away = at - lastTap_.onScreen;
-  const bool isQuick = isSecondOfTwo || now - lastTap_.time < kDoubleTap;
-  if (isQuick && std::hypot(away.x(), away.y()) < 20) {
-    finger.touch.taps = lastTap_.taps + 1;
-  }
-  // The second half of a double tap must not reach a page or dialog that the first half opened.
-  if (finger.touch.taps > 1 && layerOf(hit) != lastLayer_) return;
-  lastLayer_ = layerOf(hit);
+  Finger finger;
+  finger.touch = {id, at, at, FrameClock::shared().now(), 1, hit};
   finger.target = hit->weak_from_this();
+  const bool presses = countTap(finger.touch);
+  finger.targetCancelled = !presses;
   for (View* view = hit; view; view = view->parent()) {
     for (const auto& gesture : view->gestures()) {
       const bool resting = gesture->state_ == GestureState::possible || gesture->isRunning();
-      if (gesture->enabled_ && resting && gesture->startsOn(finger.touch)) {
-        finger.gestures.push_back(gesture);
-      }
+      if (!gesture->enabled_ || !resting || !gesture->startsOn(finger.touch)) continue;
+      if (!presses && !isMovement(*gesture)) continue;
+      finger.gestures.push_back(gesture);
     }
   }
   const Touch touch = finger.touch;
@@ -114,7 +148,7 @@ void TouchRouter::up(int id, QPointF at) {
   if (found == fingers_.end()) return;
   found->second.touch.time = FrameClock::shared().now();
   const Touch touch = found->second.touch;
-  lastTap_ = touch;
+  if (lastTap_ && length(at - lastTap_->onScreen) > kStray) lastTap_.reset();  // a drag
   const auto gestures = found->second.gestures;
   for (const auto& gesture : gestures) {
     if (gesture->state_ != GestureState::possible && !gesture->isRunning()) continue;
@@ -264,6 +298,7 @@ void TouchRouter::startWheel(Wheel wheel) {
 void TouchRouter::wheel(QPointF at, QPointF delta) {
   screen_.tellInput();
   if (!fingers_.empty() || delta.isNull()) return;
+  lastTap_.reset();
   // One drag moves along one axis, as a finger does.
   delta = std::abs(delta.x()) > std::abs(delta.y()) ? QPointF(delta.x(), 0) : QPointF(0, delta.y());
   if (wheel_ && !wheel_->pan) endWheel({});
@@ -318,7 +353,7 @@ void TouchRouter::stepWheel(double now) {
     if (now - wheel_->lastNotch > kWheelPause) endWheel({});
     return;
   }
-  const double rest = std::hypot(wheel_->left.x(), wheel_->left.y());
+  const double rest = length(wheel_->left);
   if (rest > 0.01) {
     const QPointF step = rest < 1 ? wheel_->left : wheel_->left * 0.35;
     wheel_->left -= step;

@@ -3,6 +3,7 @@
 #include <QPointF>
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "platform/ui/Object.h"
@@ -21,8 +22,7 @@ class TouchRouter {
   explicit TouchRouter(Screen& screen);
   ~TouchRouter();
 
-  /// The host knows when a click is the second of two, however late it could deliver it.
-  void down(int id, QPointF at, bool isSecondOfTwo = false);
+  void down(int id, QPointF at);
   void move(int id, QPointF at);
   void up(int id, QPointF at);
   /// The host took the finger away: another window, the end of the program.
@@ -38,6 +38,10 @@ class TouchRouter {
   /// The fingers left the pad.
   void wheelEnd();
   void pinchWheel(QPointF at, double factor);
+  /// Half a second must pass before a press counts on what has just come up under a finger.
+  bool takesPress(QPointF at);
+  /// The screen is about to show another frame.
+  void frameEnds();
 
  private:
   friend class Gesture;
@@ -56,6 +60,9 @@ class TouchRouter {
   void cancelTarget(Finger& finger);
   std::vector<int> fingersOn(const View& view) const;
   void finish(Finger finger);
+  void look();
+  bool wasTapped(QPointF at) const;
+  bool countTap(Touch& touch);
   template <class G, class Wants>
   std::shared_ptr<G> gestureAt(QPointF at, const Wants& wants) const;
   void startWheel(Wheel wheel);
@@ -64,8 +71,9 @@ class TouchRouter {
 
   Screen& screen_;
   std::map<int, Finger> fingers_;
-  Touch lastTap_;
-  const View* lastLayer_ = nullptr;  // only compared: it may be gone
+  std::optional<Touch> lastTap_;  // or the one that is down
+  Weak<View> underTap_;           // the page, dialog or menu that lies there now
+  double pressesFrom_ = 0;        // when it takes presses
   std::unique_ptr<Wheel> wheel_;
   std::shared_ptr<void> alive_;
 };

@@ -120,6 +120,7 @@ void Screen::warnOfMemory() {
 
 void Screen::frameEnd() {
   layoutNow();
+  touches_->frameEnds();
   for (const auto& weak : std::exchange(changed_, {})) {
     const auto view = weak.lock();
     if (!view || !view->window_) continue;

@@ -294,6 +294,7 @@ void TableView::reload() {
 bool TableView::gestureShouldBegin(Gesture& gesture) {
   if (&gesture != swipe_.get()) return true;
   const IndexPath path = pathAt(swipe_->location(this));
+  if (!path.isValid()) return false;
   const auto own = adapter_->delegate.lock();
   return path == open_ || (own && own->actionTitleForRowAtIndexPath(*this, path));
 }

@@ -18,6 +18,7 @@ class EdgePan final : public PanGesture {
 
  protected:
   bool startsOn(const Touch& touch) const override { return touch.in(view()).x() < 20; }
+  bool goesFirst() const override { return true; }
 };
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include "base/Wait.h"
 #include "platform/ui/controls/Button.h"
-#include "platform/ui/lists/ScrollView.h"
+#include "platform/ui/lists/TableView.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -240,6 +240,40 @@ TEST(Transition, ANewPageScrollsAtOnce) {
     EXPECT_GT(list.offset().y(), 100);
     stack.reset();
   });
+}
+
+TEST(Transition, ADragFromTheEdgeLeadsBackFromWhateverLiesThere) {
+  struct Rows final : ViewController, TableDataSource, TableDelegate {
+    void viewDidLoad() override {
+      const auto table =
+          view()->add(std::make_shared<TableView>(TableStyle::plain, view()->bounds()));
+      table->registerCell("row", [] { return std::make_shared<TableCell>(TableCellStyle::value); });
+      table->setDataSource(this);
+      table->setDelegate(this);
+      const auto strip = view()->add(std::make_shared<ScrollView>(QRectF(0, 400, 375, 100)));
+      strip->setContentSize({1000, 100});
+      strip->setOffset({300, 0});
+    }
+    int numberOfRowsInSection(TableView&, int) override { return 1; }
+    CellPtr cellForRowAtIndexPath(TableView& table, IndexPath) override {
+      return table.dequeue<TableCell>("row");
+    }
+    std::optional<QString> actionTitleForRowAtIndexPath(TableView&, IndexPath) override {
+      return QStringLiteral("delete");
+    }
+  };
+  Phone phone;
+  std::shared_ptr<NavigationController> stack;
+  phone.show([&] {
+    return stack = std::make_shared<NavigationController>(std::make_shared<ViewController>());
+  });
+  for (const auto& [what, y] : {std::pair("a row", 80), {"no row", 300}, {"a strip", 450}}) {
+    phone.run([&] { stack->push(std::make_shared<Rows>(), false); });
+    phone.driver.drag({5, y + 0.0}, {300, y + 0.0});
+    phone.driver.settle();
+    EXPECT_EQ(stack->pages().size(), 1U) << what;
+  }
+  phone.run([&] { stack.reset(); });
 }
 
 TEST(Transition, BackWorksWhileThePageGetsItsTitle) {

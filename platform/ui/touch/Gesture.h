@@ -58,6 +58,8 @@ class Gesture : public Object {
   virtual void up(const Touch& touch) = 0;
   virtual void reset() {}
   virtual bool startsOn(const Touch& /*touch*/) const { return true; }
+  /// Begins before those of inner views.
+  virtual bool goesFirst() const { return false; }
 
   /// Asks the delegates and the other gestures, then starts. False when it has to wait or may not.
   bool begin(GestureState state = GestureState::began);

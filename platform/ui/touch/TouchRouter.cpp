@@ -105,7 +105,8 @@ void TouchRouter::down(int id, QPointF at) {
       const bool resting = gesture->state_ == GestureState::possible || gesture->isRunning();
       if (!gesture->enabled_ || !resting || !gesture->startsOn(finger.touch)) continue;
       if (!presses && !isMovement(*gesture)) continue;
-      finger.gestures.push_back(gesture);
+      auto& all = finger.gestures;
+      all.insert(gesture->goesFirst() ? all.begin() : all.end(), gesture);
     }
   }
   const Touch touch = finger.touch;

@@ -190,13 +190,13 @@ void PhoneScreen::paintEvent(QPaintEvent* event) {
 // --- Mouse and touch ---
 
 /// A tap may move the caret, or press a button that reads the text.
-void PhoneScreen::down(int finger, QPointF at) {
+void PhoneScreen::down(int finger, QPointF at, Qt::KeyboardModifiers held) {
   endComposition();
-  touches().down(finger, toPoints(at));
+  touches().down(finger, toPoints(at), held & Qt::ShiftModifier);
 }
 
 void PhoneScreen::mousePressEvent(QMouseEvent* event) {
-  if (event->button() == Qt::LeftButton) down(kMouse, event->position());
+  if (event->button() == Qt::LeftButton) down(kMouse, event->position(), event->modifiers());
 }
 void PhoneScreen::mouseMoveEvent(QMouseEvent* event) {
   if (event->buttons() & Qt::LeftButton) touches().move(kMouse, toPoints(event->position()));
@@ -243,7 +243,7 @@ void PhoneScreen::touched(const QTouchEvent& event) {
     if (event.type() == QEvent::TouchCancel) {
       touches().cancel(id);
     } else if (point.state() == QEventPoint::Pressed) {
-      down(id, point.position());
+      down(id, point.position(), event.modifiers());
     } else if (point.state() == QEventPoint::Released) {
       touches().up(id, at);
     } else {

@@ -52,7 +52,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   QRectF fromPoints(const QRectF& part) const {
     return {part.topLeft() * zoom_ + origin_, part.size() * zoom_};
   }
-  void down(int finger, QPointF at);
+  void down(int finger, QPointF at, Qt::KeyboardModifiers held);
   void touched(const class QTouchEvent& event);
   QRectF statusStrip() const;
   void updatePoints(const QRectF& part);

@@ -42,9 +42,9 @@ struct Desk : ::testing::Test {
   }
   void TearDown() override { window->setHidden(true); }
 
-  void mouse(QEvent::Type type, QPointF points) {
+  void mouse(QEvent::Type type, QPointF points, Qt::KeyboardModifiers modifiers = {}) {
     const QPointF at = points * 1.5;
-    QMouseEvent event(type, at, at, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QMouseEvent event(type, at, at, Qt::LeftButton, Qt::LeftButton, modifiers);
     QApplication::sendEvent(&widget, &event);
   }
   void key(int code, Qt::KeyboardModifiers modifiers = {}, const QString& text = {}) {
@@ -106,6 +106,15 @@ TEST_F(Desk, KeysThatAreHeldDecideWhatIsTyped) {
     key(Qt::Key_unknown, held, sign);
     EXPECT_EQ(field->text(), typed) << sign;
   }
+}
+
+TEST_F(Desk, ShiftAndAClickExtendTheSelection) {
+  field->setText("one two three");
+  field->becomeFocus();
+  key(Qt::Key_Home);
+  mouse(QEvent::MouseButtonPress, {300, 60}, Qt::ShiftModifier);
+  mouse(QEvent::MouseButtonRelease, {300, 60}, Qt::ShiftModifier);
+  EXPECT_EQ(field->editor().selectedText(), "one two three");
 }
 
 /// A web page, which tells the caret's place in points.

@@ -168,7 +168,9 @@ QString TextField::shownText() const {
 // --- Touches and focus ---
 
 bool TextField::beginTracking(const Touch& touch) {
-  if (isFocused()) editor().tap(touch.in(this) - textOrigin(), touch.taps);
+  if (isFocused()) {
+    editor().tap(touch.in(this) - textOrigin(), touch.taps, touch.isShiftHeld);
+  }
   return true;
 }
 

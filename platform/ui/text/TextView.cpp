@@ -67,7 +67,8 @@ void TextView::caretMoved() {
 
 /// While it is typed into, a drag selects, as in any text on a desk.
 void TextView::touchesBegan(const Touch& touch) {
-  if (isFocused()) editor().tap(touch.in(this) - textOrigin(), touch.taps);
+  if (!isFocused()) return;
+  editor().tap(touch.in(this) - textOrigin(), touch.taps, touch.isShiftHeld);
 }
 void TextView::touchesMoved(const Touch& touch) {
   if (isFocused()) editor().dragTo(touch.in(this) - textOrigin());

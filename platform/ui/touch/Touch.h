@@ -14,6 +14,7 @@ struct Touch {
   double time = 0;       // of the last event
   int taps = 1;          // 2 for the second of a double tap
   View* view = nullptr;  // what was hit when it went down
+  bool isShiftHeld = false;
 
   QPointF in(const View* view) const;
 };

@@ -88,7 +88,7 @@ bool TouchRouter::countTap(Touch& touch) {
   return presses;
 }
 
-void TouchRouter::down(int id, QPointF at) {
+void TouchRouter::down(int id, QPointF at, bool isShiftHeld) {
   screen_.tellInput();
   if (fingers_.contains(id)) cancel(id);
   if (wheel_ && wheel_->pan) endWheel({});
@@ -96,7 +96,7 @@ void TouchRouter::down(int id, QPointF at) {
   View* const hit = screen_.viewAt(at);
   if (!hit) return;
   Finger finger;
-  finger.touch = {id, at, at, FrameClock::shared().now(), 1, hit};
+  finger.touch = {id, at, at, FrameClock::shared().now(), 1, hit, isShiftHeld};
   finger.target = hit->weak_from_this();
   const bool presses = countTap(finger.touch);
   finger.targetCancelled = !presses;

@@ -22,7 +22,7 @@ class TouchRouter {
   explicit TouchRouter(Screen& screen);
   ~TouchRouter();
 
-  void down(int id, QPointF at);
+  void down(int id, QPointF at, bool isShiftHeld = false);
   void move(int id, QPointF at);
   void up(int id, QPointF at);
   /// The host took the finger away: another window, the end of the program.

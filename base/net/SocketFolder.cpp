@@ -24,16 +24,18 @@ struct InUse {
   std::optional<SocketFolder> folder;  // stays open for those that are about to connect there
 };
 
-/// IPv6 sockets have two names for it.
+/// Whoever names no address at all gets to this machine, too.
 bool isLoopback(const sockaddr& address) {
+  const auto isHere = [](in_addr_t to) {
+    return to == INADDR_ANY || ntohl(to) >> IN_CLASSA_NSHIFT == IN_LOOPBACKNET;
+  };
   if (address.sa_family == AF_INET) {
-    const auto& to = reinterpret_cast<const sockaddr_in&>(address);
-    return ntohl(to.sin_addr.s_addr) >> IN_CLASSA_NSHIFT == IN_LOOPBACKNET;
+    return isHere(reinterpret_cast<const sockaddr_in&>(address).sin_addr.s_addr);
   }
   if (address.sa_family != AF_INET6) return false;
   const in6_addr& to = reinterpret_cast<const sockaddr_in6&>(address).sin6_addr;
-  return IN6_IS_ADDR_LOOPBACK(&to) ||
-         (IN6_IS_ADDR_V4MAPPED(&to) && to.s6_addr[12] == IN_LOOPBACKNET);
+  return IN6_IS_ADDR_LOOPBACK(&to) || IN6_IS_ADDR_UNSPECIFIED(&to) ||
+         (IN6_IS_ADDR_V4MAPPED(&to) && isHere(to.s6_addr32[3]));
 }
 
 /// Makes a folder that only this user may enter. Some disks keep no permissions.

@@ -37,6 +37,13 @@ TEST_F(SocketFolderTest, WhoeverIsAboutToConnectStillFindsItWhenItIsNamedAgain) 
   ::close(phone);
 }
 
+TEST_F(SocketFolderTest, NoAddressOfThisMachineLeadsPastIt) {
+  const LoopbackServer other([](Connection&) {});
+  for (const char* const address : {"127.0.0.1", "127.0.0.2", "0.0.0.0"}) {
+    EXPECT_FALSE(Connection::open(address, other.port())) << address;
+  }
+}
+
 TEST_F(SocketFolderTest, ADeletedSocketIsMadeAgainAndFoundByThoseThatKnewIt) {
   PrivateSocket server(folder / "sockets", kPort);
   EXPECT_TRUE(isReached());

@@ -34,6 +34,10 @@ input { all: revert; pointer-events: none }  /* a note's boxes are its author's 
 constexpr auto kPolicy =
     "default-src 'none'; style-src 'unsafe-inline'; img-src * data:; media-src 'self'";
 
+/// Links may open a window: those of pasted text often do.
+constexpr auto kNoteSandbox =
+    "sandbox allow-same-origin allow-popups allow-popups-to-escape-sandbox; ";
+
 std::string escaped(const std::string& text) {
   return QString::fromStdString(text).toHtmlEscaped().toStdString();
 }
@@ -223,7 +227,7 @@ base::HttpResponse answer(const Web::Context& context, const base::HttpRequest& 
   // A note is its author's HTML: the sandbox keeps scripts, forms and redirects from running. Its
   // pictures lie in this cloud, which answers no other site's page in the client.
   return sharePage(200, titleOf(view->name, 1), from + bodyOf(*view->note),
-                   std::string("sandbox allow-same-origin; ") + kPolicy);
+                   std::string(kNoteSandbox) + kPolicy);
 }
 
 void addSharePage(Web& web) {

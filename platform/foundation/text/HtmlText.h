@@ -7,6 +7,7 @@ namespace platform {
 /// For pages that show HTML from elsewhere, such as a note with text pasted from any web page: it
 /// keeps its colours and sizes, but stays in its place and fits the screen.
 inline constexpr char kForeignHtmlStyle[] = R"(
+body { overflow-wrap: break-word; }
 body * {
   box-sizing: border-box;
   position: static !important;

@@ -145,8 +145,7 @@ TEST_F(SharePageTest, ANoteIsShownInASandboxAndCanBeSaved) {
 
   const std::string page = get(hrefOf(get(link), "&lt;plan&gt;"));
   EXPECT_TRUE(has(page, "<p>pack the tent</p>")) << page;
-  EXPECT_TRUE(has(page, "Content-Security-Policy: sandbox allow-same-origin; default-src 'none'"))
-      << page;
+  EXPECT_TRUE(has(page, "Content-Security-Policy: sandbox allow-same-origin allow-popups")) << page;
   EXPECT_FALSE(has(page, "<plan>"));
 
   agent += kClient;

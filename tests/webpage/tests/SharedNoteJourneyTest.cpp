@@ -22,7 +22,7 @@ TEST(SharedNoteJourney, ItsTextStaysBelowTheSenderFitsTheScreenAndScrolls) {
   note.mutable_html_text()->set_html_content(
       R"(<p style="position:absolute;top:0;left:0;width:2000px;height:90px;background:#f00">Hello</p>
       <table><td style="min-width:1000px">wide</table>
-      <p style="background:#00f">)" +
+      <a target="_blank" href="/d" style="display:block;background:#00f">)" +
       std::string(3000, 'x'));
   const std::string id = user.ask<zelvar::NoteAddMsgRsp>(14001, note).note_id();
   zelvar::ZelvarShareAddV2MsgReq share;
@@ -44,6 +44,10 @@ TEST(SharedNoteJourney, ItsTextStaysBelowTheSenderFitsTheScreenAndScrolls) {
   EXPECT_EQ(view->scrollView().contentSize().width(), view->width());
   driver.drag({200, 600}, {200, 100});
   EXPECT_TRUE(waitForColor({350, 10}, Qt::blue));
+  driver.settle();
+  driver.tap(QPointF(350, 300));
+  EXPECT_TRUE(driver.waitUntil([&] { return view->page()->url().endsWith("/d"); }, kPatience))
+      << "a link that opens a window";
   window->setHidden(true);
 }
 

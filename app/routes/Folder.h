@@ -12,6 +12,8 @@ struct Folder {
   QString name;
   /// Switches to the Files tab and stacks the folder on its ancestors, instead of pushing it here.
   bool inFilesTab = false;
+  /// Scrolls there to what came last.
+  bool showsNewest = false;
 };
 
 }  // namespace route

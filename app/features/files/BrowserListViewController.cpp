@@ -2,6 +2,7 @@
 
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -63,6 +64,27 @@ ZVEmptyView::Ptr BrowserListViewController::makeEmptyView() {
 }
 
 // --- Taps ---
+
+void BrowserListViewController::endLoadData(bool hasMore, const platform::Error& error) {
+  ZVBaseTypeViewController::endLoadData(hasMore, error);
+  if (error || !std::exchange(showsNewest_, false)) return;
+  // Until this load is done with, the list keeps its place.
+  platform::Queue::main().async(weakly([this] {
+    ui::IndexPath newest;
+    uint64_t time = 0;
+    for (int section = 0; section < std::ssize(sectionArray()); ++section) {
+      for (int item = 0; item < std::ssize(sectionArray()[section]); ++item) {
+        const auto entry = itemAt({section, item}).as<ZelvarItem>();
+        if (!entry || entry->mtime() <= time) continue;
+        newest = {section, item};
+        time = entry->mtime();
+      }
+    }
+    if (time > 0) {
+      collectionView()->scrollTo(newest, ui::CollectionView::Position::center, false);
+    }
+  }));
+}
 
 void BrowserListViewController::reportTap() const {
   report(traits_.tapCode);

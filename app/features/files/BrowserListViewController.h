@@ -21,6 +21,9 @@ class BrowserListViewController : public ZVBaseTypeViewController {
 
   /// Whether its items can be selected.
   virtual bool isEditable() const { return true; }
+  /// Scrolls to what came last, wherever the order puts it, when the list is next loaded.
+  void showNewest() { showsNewest_ = true; }
+  void endLoadData(bool hasMore, const platform::Error& error) override;
 
  protected:
   /// The SDK's numbers.
@@ -50,4 +53,5 @@ class BrowserListViewController : public ZVBaseTypeViewController {
   std::optional<Category> category_;
   ui::CellPtr topStrip_;
   double topStripHeight_ = 0;
+  bool showsNewest_ = false;
 };

@@ -62,17 +62,19 @@ ZVTypeFrameViewController* selectFilesTab(ui::TabBarController& tabs) {
   return nullptr;
 }
 
-void jumpToDir(ui::ViewController& from, ZelvarDirList path) {
+void jumpToDir(ui::ViewController& from, ZelvarDirList path, bool showsNewest) {
   const auto caller = ui::strong(&from);  // it may be among the pages that go
   ui::TabBarController* const tabs = tabsAround(&from);
   ZVTypeFrameViewController* const frame = tabs ? selectFilesTab(*tabs) : nullptr;
   if (!frame) return;
   if (frame->presented()) frame->dismiss(false);  // the search
   frame->setActiveIndex(0);
+  if (showsNewest && path.isEmpty()) frame->currentViewController()->showNewest();
   frame->currentViewController()->startLoad(true);  // the folder may be a new one
 
   if (path.isEmpty()) return;
   const auto last = std::make_shared<ZVDirectoryViewController>(path.takeLast());
+  if (showsNewest) last->showNewest();
   std::vector<ui::PagePtr> pages{ui::strong(frame)};
   for (const ZelvarDirPtr& dir : path) {
     pages.push_back(std::make_shared<ZVDirectoryViewController>(dir));
@@ -83,9 +85,9 @@ void jumpToDir(ui::ViewController& from, ZelvarDirList path) {
 
 /// The cache may be busy.
 void openFolder(ui::ViewController& from, const route::Folder& folder) {
-  const bool jumps = folder.inFilesTab;
-  const auto open = platform::onMain(from.weakly([&from, jumps](const ZelvarDirList& path) {
-    jumps ? jumpToDir(from, path) : ZVDirectoryViewController::push(path.last(), from);
+  const auto open = platform::onMain(from.weakly([&from, folder](const ZelvarDirList& path) {
+    folder.inFilesTab ? jumpToDir(from, path, folder.showsNewest)
+                      : ZVDirectoryViewController::push(path.last(), from);
   }));
   platform::Queue::global().async(
       [folder, open] { open(folder.inFilesTab ? pathTo(folder) : ZelvarDirList{dirOf(folder)}); });

@@ -4,6 +4,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
+#include "app/common/items/CloudItems.h"
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
@@ -243,6 +244,19 @@ TEST_F(FilesTabTest, AJumpFromAnotherTabStacksTheFolderOnItsAncestors) {
     EXPECT_TRUE(driver.sees(name)) << name;
   }
   EXPECT_TRUE(driver.sees("文档"));
+}
+
+TEST_F(FilesTabTest, AJumpToWhatIsNewFindsItBelowManyFolders) {
+  for (int i = 0; i < 20; ++i) world.addFolder("Folder " + std::to_string(i));
+  open();
+  addFiles({"unpacked.txt"});
+  phone.run([&] {
+    routes::open(*tabs->selectedPage(),
+                 route::Folder{
+                     .dirkey = rootZelvarDir()->dirkey(), .inFilesTab = true, .showsNewest = true});
+  });
+  rest();
+  EXPECT_TRUE(driver.sees("unpacked.txt"));
 }
 
 TEST_F(FilesTabTest, SortsALargeFolderAndMovesFilesIntoANewOne) {

@@ -81,7 +81,8 @@ void ArchiveExtraction::showDecompressResultAction() {
   }
   routes::open(page_, route::Folder{.dirkey = decompressDestDir_->dirkey(),
                                     .name = decompressDestDir_->name(),
-                                    .inFilesTab = true});
+                                    .inFilesTab = true,
+                                    .showsNewest = true});
 }
 
 // --- Extracting ---

@@ -25,10 +25,12 @@ case $document in *.csv)
   esac
   charset=76  # UTF-8; 85 is GB18030
   iconv -f UTF-8 $document >/dev/null || charset=85
-  count() { head -n 1 $document | tr -cd "$1" | wc -c; }
-  separator=44
-  [ $(count ';') -gt $(count ,) ] && separator=59
-  [ $(count '\t') -gt $(count ',;') ] && separator=9
+  tab=$(printf '\t')
+  case $(head -n 1 $document | sed 's/"[^"]*"//g') in
+    *$tab*) separator=9 ;;
+    *\;*) separator=59 ;;  # beside numbers like 1,5
+    *) separator=44 ;;
+  esac
   convert "--infilter=Text - txt - csv (StarCalc):$separator,34,$charset" --convert-to fods
   document=document.fods
   # The suite would print headings of its own, "document" and "Page 1".

@@ -103,6 +103,7 @@ TEST_F(Documents, TablesOfTextAreReadInTheirOwnCharacters) {
   for (const char* table : {"\xE9\xA1\xB9\xE7\x9B\xAE;420\n", "\xE9\xA1\xB9\xE7\x9B\xAE\t420\n"}) {
     EXPECT_EQ(page(table), utf8) << table;
   }
+  EXPECT_EQ(page("1,5;2,5\n"), page("\"1,5\",\"2,5\"\n"));
 }
 
 TEST_F(Documents, DamagedAndLockedOfficeFilesGiveNoPages) {

@@ -3,7 +3,7 @@
 #include <mutex>
 
 /// A lock that a thread may take again while it holds it; free once every hold has ended. Hold it
-/// while nobody else is called and nothing is waited for.
+/// while nobody else is called and nothing is waited for. The app does not use it yet.
 class CXPLockRW {
  public:
   void LockRW() { mutex_.lock(); }

@@ -14,7 +14,6 @@ namespace xp::io {
 enum class eSeekWhence { start, current, end };
 
 /// A file read and written piece by piece through a buffer. Closes itself. One thread at a time.
-/// The app does not use it yet.
 class CFile {
  public:
   /// The modes of fopen: "rb", "ab", "wb+"... False when this object has a file already.

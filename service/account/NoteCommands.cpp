@@ -60,7 +60,7 @@ bool hasTextOf(const zelvar::NoteItem& note, const Request& request) {
          (!request.has_article() || remark(request) == remark(note));
 }
 
-/// As a new note, whose name tells it from the one that takes its place.
+/// As a conflict copy, a new note whose name tells it from the one that takes its place.
 void keepBeside(Account& account, zelvar::NoteItem note) {
   constexpr std::string_view kMark = "（另一设备的版本）";
   std::string& title = *note.mutable_basic_info()->mutable_title();

@@ -18,8 +18,8 @@ std::optional<zelvar::NoteItem> lookUpNote(const View& account, const std::strin
 zelvar::NoteItem findNote(const View& account, const std::string& id);
 /// The edit that a deletion has given up; an empty one for a note that nobody has deleted.
 zelvar::NoteEdit lastEditOfDeleted(const View& account, const std::string& id);
-/// A deleted note keeps its id, so that every device hears of it. Each change gives it the next
-/// number, which is the version of the list.
+/// A deleted note is kept as a tombstone, so that every device hears of it. Each change gives the
+/// note the next number, which is the version of the list.
 void keepNote(Account& account, const zelvar::NoteItem& note);
 /// Notes a text that a device has had, by its change time. False when this cloud has had it too;
 /// else it was lost, since an older copy of the cloud was put back.

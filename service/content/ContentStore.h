@@ -13,9 +13,10 @@
 
 namespace service {
 
-/// All whole contents by their SHA-1: the smallest, which lie in the accounts' database, and a
-/// folder with a file for each other. Also those still arriving. A file appears in one step, and is
-/// on the disk when the call returns. Any thread.
+/// A content-addressed store: all whole contents by their SHA-1, each once, however many files have
+/// it (deduplication). The smallest lie in the accounts' database, each other in a file of its own.
+/// Also those still arriving. A file appears in one step, and is on the disk when the call returns.
+/// Any thread.
 class ContentStore {
  public:
   using SmallContents = std::function<std::optional<std::string>(const std::string& sha1)>;

@@ -6,7 +6,8 @@
 constexpr int LOCK_FLAG_WRITE = 10000;
 
 /// A lock for many readers or one writer. A waiting writer lets no new reader in. Not re-entrant;
-/// keep it for short sections and never across a wait. Nothing in the app uses it today.
+/// keep it for short sections and never across a wait.
+/// The app does not use it yet.
 class CloudRWLock {
  public:
   void lockRead();

@@ -2,8 +2,8 @@
 
 #include <QDateTime>
 
-/// The dates of photo lists, in the phone's time zone. Any thread. Nothing in the app uses it
-/// today.
+/// The dates of photo lists, in the phone's time zone. Any thread.
+/// The app does not use it yet.
 
 QDate todayComponents();
 /// "7月15日", with the year when it is not this one.

@@ -5,7 +5,8 @@
 
 #include "base/Process.h"
 
-/// How many units of a piece of work are done. Any thread. Nothing in the app uses it today.
+/// How many units of a piece of work are done. Any thread.
+/// The app does not use it yet.
 struct Progress {
   /// One for the whole process.
   static Progress& uploadProgress() { return *base::shared<Progress>(); }

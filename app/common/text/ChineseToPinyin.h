@@ -2,8 +2,8 @@
 
 #include <QString>
 
-/// Chinese text in Latin letters, for sorting and grouping names. Any thread. Nothing in the app
-/// uses it today.
+/// Chinese text in Latin letters, for sorting and grouping names. Any thread.
+/// The app does not use it yet.
 class ChineseToPinyin {
  public:
   /// "ZHONGGUO" for 中国. ASCII stays, in capitals; what is not in GB2312 is left out. Null for an

@@ -12,7 +12,7 @@ class LoginGabbloWarningViewControllerDelegate {
 };
 
 /// Tells that a login through the chat app needs a KX number, and where to bind one. Main thread.
-/// Nothing in the app uses it today.
+/// The app does not use it yet.
 class LoginGabbloWarningViewController final : public login::LoginPage {
  public:
   LoginGabbloWarningViewController();

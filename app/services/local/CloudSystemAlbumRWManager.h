@@ -7,7 +7,8 @@
 #include "platform/foundation/text/Url.h"
 
 /// Writes pictures and videos into the phone's album, one at a time in the order of the calls. Any
-/// thread; completions run on any thread too. Nothing in the app uses it today.
+/// thread; completions run on any thread too.
+/// The app does not use it yet.
 class CloudSystemAlbumRWManager {
  public:
   using Completion = std::function<void(const platform::Url& assetUrl, const platform::Error&)>;

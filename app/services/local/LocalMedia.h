@@ -17,5 +17,5 @@ void saveImageToPhotoAlbum(const ui::Image& image, ZVAlbumsManager::Completion c
 ui::Image quickScreenImage(const ZVAssetInfo& asset);
 ui::Image recentThumbnail(const ZVAssetInfo& asset);
 
-/// Also true when there is no such file. Nobody calls it yet.
+/// Also true when there is no such file. The app does not use it yet.
 bool isAudioPlayable(const QString& path);

@@ -49,7 +49,7 @@ class ZVLocalFileManager {
   static bool saveLink(const ZelvarFile& file, const platform::Url& srcUrl);
   /// Stores the asset's thumbnails as those of the cloud file, in the background.
   static void saveThumb(const ZelvarFile& file, const ZVAssetInfoPtr& asset);
-  /// Nobody calls it yet.
+  /// The app does not use it yet.
   static ui::Image localThumbWithKey(const QString& key);
 
   /// Forgets a source that is gone.

@@ -41,7 +41,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   ZVTaskInfoList processList() const;
   /// As loaded the newest first, then those that have finished since.
   ZVTaskInfoList finishList() const;
-  // Both blocks are called on the manager's queue. The app does not ask in this way yet.
+  // Both blocks are called on the manager's queue. The app does not use them yet.
   void fetchProcessList(std::function<void(ZVTaskInfoList copies)> block);
   /// The count is of the tasks that have not failed.
   void fetchProcessListStatus(std::function<void(bool hasFailed, size_t count)> block);
@@ -102,8 +102,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   /// Stamps a new task and puts it at the end. An equal finished one gives way.
   void appendTask(const ZVTaskInfoPtr& task);
   void moveToFront(const ZVTaskInfoPtr& task);
-  /// Its connection has broken: it waits before its next turn, longer each time, unless the network
-  /// changes, the link is back or the user asks for another try.
+  /// Its connection has broken: it waits before its next turn, twice as long each time (exponential
+  /// backoff), unless the network changes, the link is back or the user asks for another try.
   void holdBack(const ZVTaskInfo& task);
   bool wasHeldLongest(const ZVTaskInfo& task) const;
   /// Asked for anew, or done.

@@ -4,7 +4,8 @@
 #include <vector>
 
 /// An asynchronous step. It calls `finish` when it is done, on any thread; only its first call
-/// counts. Nothing in the app uses it today.
+/// counts.
+/// The app does not use it yet.
 using ZVTask = std::function<void(std::function<void()> finish)>;
 
 /// Runs steps and then the completion, if any, on the thread that finished last.

@@ -10,7 +10,8 @@
 
 /// Downloads whole files into the caches folder, one download for each URL. A directory is a folder
 /// below that one. Names that would lead elsewhere are refused. Any thread; progress and the end of
-/// a transfer are told on the main thread. Nothing in the app uses it today.
+/// a transfer are told on the main thread.
+/// The app does not use it yet.
 class ZVURLSessionDownloader : public std::enable_shared_from_this<ZVURLSessionDownloader> {
  public:
   /// Each may be empty.

@@ -3,7 +3,8 @@
 #include <QColor>
 #include <QString>
 
-/// Colours from text and numbers. Any thread. Nothing in the app uses it today.
+/// Colours from text and numbers. Any thread.
+/// The app does not use it yet.
 
 /// "RGB", "ARGB", "RRGGBB" or "AARRGGBB", with "#" or without; any other length is clear.
 QColor colorWithHexString(const QString& text);

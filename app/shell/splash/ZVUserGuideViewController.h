@@ -4,8 +4,8 @@
 #include "platform/ui/controls/PageControl.h"
 #include "platform/ui/lists/ScrollView.h"
 
-/// Three pictures to swipe through, with a start button on the last one. Main thread. Nothing in
-/// the app uses it today.
+/// Three pictures to swipe through, with a start button on the last one. Main thread.
+/// The app does not use it yet.
 class ZVUserGuideViewController final : public ZVSplashScreenViewController,
                                         public ui::ScrollDelegate {
  public:

@@ -2,8 +2,8 @@
 
 #include "platform/foundation/records/Record.h"
 
-/// What the chat app keeps about a registered app. Can be archived; one thread at a time. The app
-/// does not use it yet.
+/// What the chat app keeps about a registered app. Can be archived; one thread at a time.
+/// The app does not use it yet.
 class AppRegisterInfo : public platform::Record {
  public:
   bool appAddedByUser = false;

@@ -1,4 +1,4 @@
-// Comments and likes, of files and of feed entries.
+// Comments and likes, of files and of feed entries. The app does not use them yet.
 
 #include "sdk/cloud/albums/AlbumRequests.h"
 #include "sdk/cloud/net/ListChanges.h"

@@ -1,4 +1,4 @@
-// The feed and the messages of all albums.
+// The feed and the messages of all albums. The app does not use them yet.
 
 #include "sdk/cloud/albums/AlbumRequests.h"
 #include "sdk/cloud/net/ListChanges.h"

@@ -5,9 +5,9 @@
 
 namespace cloud {
 
-/// Where a page leads a cached list. A page is stored only on top of the version that it was
-/// requested for: after a failed write or an overtaken response, the stored version would otherwise
-/// stand for entries that are missing, and the service would never send them again.
+/// Where a page leads a cached list. A page is stored by compare and swap, on top of the version
+/// that it was requested for: after a failed write or an overtaken response, the stored version
+/// would otherwise stand for entries that are missing, and the service would never send them again.
 struct VersionStep {
   /// nullopt for a page that replaces the whole list.
   std::optional<std::string> from;

@@ -344,8 +344,8 @@ class ZelvarSDK {
   void previewShareAlbumFile(const ZelvarFilePtr& file, uint64_t ownerUin,
                              const QByteArray& rootDirkey, Block<QVariantMap> block);
 
-  // ---- Comments and likes. Comments are fetched only for what the cache holds, else -3. The app
-  // does not use these and the next section yet.
+  // ---- Comments and likes. Comments are fetched only for what the cache holds, else -3.
+  // The app does not use these and the next section yet.
 
   void fetchShareAlbumFileComment(const QString& fileID, const QByteArray& dirkey,
                                   uint64_t ownerUin, const QByteArray& rootDirkey,

@@ -2,8 +2,8 @@
 
 #include "sdk/cloud/model/ZelvarModel.h"
 
-/// The switches that the service sends to this client. Only the SDK sets them. Any thread. The app
-/// does not use it yet.
+/// The switches that the service sends to this client. Only the SDK sets them.
+/// Any thread.
 class ZelvarCloudConfig : public ZelvarModel {
   ZELVAR_MODEL(ZelvarCloudConfig, ZelvarModel);
   // Where sharing is offered.

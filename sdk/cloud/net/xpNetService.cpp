@@ -33,7 +33,8 @@ ShownRevision& shownRevision() {
   return *base::shared<ShownRevision>();
 }
 
-/// False when the lists show a later state already. `known` was theirs when the request went out.
+/// False for a stale response: the lists show a later state already. `known` was theirs when the
+/// request went out.
 bool advance(const cloud::Login& login, uint64_t known, const zelvar::RspHead& head) {
   if (!head.has_revision()) return true;
   return shownRevision().with(login, [&](uint64_t& shown) {

@@ -2,8 +2,8 @@
 
 #include "sdk/crash/capture/TolmCrashData.h"
 
-/// Captures of problems that the app reports itself and survives. On the thread that reports. The
-/// app does not use it yet.
+/// Captures of problems that the app reports itself and survives. On the thread that reports.
+/// The app does not use it yet.
 class CaughtError {
  public:
   /// A C++ exception doesn't know where it was thrown: the stack is that of this call.

@@ -5,8 +5,8 @@
 
 #include "sdk/crash/capture/TolmCrashData.h"
 
-/// An exception of a game engine's scripts, with the engine's stack trace taken apart. A value. The
-/// app does not use it yet.
+/// An exception of a game engine's scripts, with the engine's stack trace taken apart. A value.
+/// The app does not use it yet.
 class UnityUncaughtException {
  public:
   struct Frame {

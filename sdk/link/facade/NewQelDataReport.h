@@ -3,6 +3,7 @@
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
 /// The entry for statistics records that must not be sampled away. Any thread.
+/// The app does not use it yet.
 class NewQelDataReport {
  public:
   static void setCommonData(const QVariantMap& common) {

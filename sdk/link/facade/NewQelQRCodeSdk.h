@@ -6,8 +6,8 @@
 /// How a verification and a confirmation end, told on main. Held weakly.
 using QelQRCodeCallBackProtocol = QRCodeDelegate;
 
-/// Confirms the login code that another device shows. A request answers 0 when it has gone out. Any
-/// thread.
+/// Confirms the login code that another device shows. A request answers 0 when it has gone out.
+/// Any thread. The app does not use it yet.
 class NewQelQRCodeSdk {
  public:
   explicit NewQelQRCodeSdk(const std::weak_ptr<QelQRCodeCallBackProtocol>& delegate)

@@ -4,8 +4,8 @@
 #include "sdk/login/wire/DevLockPacket.h"
 
 /// Builds the four requests of the device lock and reads their replies. It keeps the records of all
-/// replies since the last reset, because later requests carry some of them. On the login queue. The
-/// app does not use it yet.
+/// replies since the last reset, because later requests carry some of them. On the login queue.
+/// The app does not use it yet.
 class DevLockCmd {
  public:
   /// What the encoders give: each appends its request, or nothing.

@@ -3,7 +3,7 @@
 #include "sdk/openplatform/api/StorageRequests.h"
 #include "sdk/openplatform/common/Endpoints.h"
 
-/// A kind of graph request.
+/// A kind of graph request. The app does not use it yet.
 ///
 ///   const auto request = ZelVar_get_photo_list_GET.make({{"offset", "0"}, {"number", "20"}});
 template <class Request = MWAPIRequest>

@@ -7,7 +7,7 @@
 class MWWebViewLoadJs;
 
 /// What an app holds of the user's authorisation at the open platform. Nothing of it is stored.
-/// The setters tell the share API, too. Main thread. The app does not use it yet.
+/// The setters tell the share API, too. Main thread.
 class MarvaneSession {
  public:
   /// In server-side mode the token is an authorisation code, and there need be no open id.

@@ -11,8 +11,8 @@ class ViewController;
 class SetHeadImageViewController;
 
 /// Sets the user's head picture: shows the page that cuts it in a window over the app, and uploads
-/// the cut. The session's delegate gets setUserHeadpicResponse(). Main thread. The app does not use
-/// it yet.
+/// the cut. The session's delegate gets setUserHeadpicResponse(). Main thread.
+/// The app does not use it yet.
 class MWUiKit : public ui::Object {
  public:
   explicit MWUiKit(std::shared_ptr<OpenApiCalls> calls) : calls_(std::move(calls)) {}

@@ -2,7 +2,7 @@
 
 #include "sdk/openplatform/objects/KXApiObject.h"
 
-/// A share object on its way to or from the messenger. The app does not use it yet.
+/// A share object on its way to or from the messenger.
 struct KXApiMessage {
   enum class Type {
     none = 0,

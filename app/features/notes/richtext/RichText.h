@@ -3,8 +3,8 @@
 #include <QTextBlock>
 #include <QTextDocument>
 
-/// Attributed text as HTML, and the variants of its fonts. On the document's thread. Nothing in the
-/// app uses it today.
+/// Attributed text as HTML, and the variants of its fonts. On the document's thread.
+/// The app does not use it yet.
 namespace richtext {
 
 /// One <p> for each paragraph, one <font> for each run.

@@ -4,8 +4,8 @@
 
 #include "platform/ui/view/Image.h"
 
-/// A picture in attributed text, with bounds that fit the screen. Main thread. Nothing in the app
-/// uses it today.
+/// A picture in attributed text, with bounds that fit the screen. Main thread.
+/// The app does not use it yet.
 struct ZVTextAttachment {
   /// Empty without an image.
   static ZVTextAttachment attachmentWithImage(const ui::Image& image, QSizeF size,

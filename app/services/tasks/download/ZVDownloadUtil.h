@@ -39,7 +39,7 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   /// What is left after an earlier attempt: only this much needs room on the disk.
   static uint64_t missingSize(const ZelvarFile& file);
 
-  // These wait for the queue. The app does not call the first two yet.
+  // These wait for the queue. The app does not use the first two yet.
   static bool isDownloading(const ZelvarFile& file);
   static ZelvarFileList downloadList();
   static void cancel(const ZelvarFile& file);

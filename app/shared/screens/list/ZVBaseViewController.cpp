@@ -188,7 +188,7 @@ void ZVBaseViewController::observeLists() {
   });
 }
 
-/// At once, but not more often than anybody can follow: many uploads may end in one second.
+/// At once, but throttled: many uploads may end in one second.
 void ZVBaseViewController::ask() {
   using platform::Application;
   if (Application::shared()->state() == Application::State::background) return;

@@ -3,7 +3,8 @@
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/view/Label.h"
 
-/// A grey text at the right end of a row. Main thread. Nothing in the app uses it today.
+/// A grey text at the right end of a row. Main thread.
+/// The app does not use it yet.
 
 /// Made at the first call.
 std::shared_ptr<ui::Label> accessoryInfoView(ui::TableCell& cell);

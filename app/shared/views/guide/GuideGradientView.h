@@ -11,7 +11,7 @@ class GuideGradientViewDelegate {
 };
 
 /// A radial gradient whose end colour fills all beyond its circle. Takes every touch and reports
-/// its end. Main thread.
+/// its end. Main thread. The app does not use it yet.
 class GuideGradientView final : public ui::View {
  public:
   // Set before it is shown.

@@ -13,7 +13,8 @@ class GuideViewControllerDelegate {
 };
 
 /// A veil over the whole screen with a clear circle around a button, an arrow and one line of text.
-/// Main thread. Nothing in the app uses it today.
+/// Main thread.
+/// The app does not use it yet.
 class GuideViewController : public ui::ViewController, public GuideGradientViewDelegate {
  public:
   // Set before the view loads.

@@ -4,7 +4,7 @@
 #include "platform/ui/view/Label.h"
 
 /// A coach mark: a dark veil with a lit spot over an item of the tab bar, and a hint beside it. A
-/// tap anywhere removes it. Main thread.
+/// tap anywhere removes it. Main thread. The app does not use it yet.
 class ZVTabbarGuiderView : public ui::Control {
  public:
   static constexpr double kFadeSeconds = 0.3;

@@ -4,7 +4,8 @@
 
 #include "platform/ui/view/View.h"
 
-/// Shows each coach mark once for each installation. Main thread. Nothing in the app uses it today.
+/// Shows each coach mark once for each installation. Main thread.
+/// The app does not use it yet.
 class ZVUserGuide {
  public:
   static bool isGuiderExecuted(const QString& guideId);

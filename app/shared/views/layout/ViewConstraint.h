@@ -6,7 +6,8 @@
 
 namespace views {
 
-/// Layouts written in the language of ZVVFLParser. Main thread. Nothing in the app uses it today.
+/// Layouts written in the language of ZVVFLParser. Main thread.
+/// The app does not use it yet.
 
 /// In the order of the lines, not yet active. Lines that cannot be read are left out.
 std::vector<ui::ConstraintPtr> constraintsWithCustomVFL(const QStringList& lines,

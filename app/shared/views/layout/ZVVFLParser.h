@@ -10,6 +10,7 @@ using VFLViews = std::map<QString, ui::ViewPtr>;
 using VFLMetrics = std::map<QString, double>;
 
 /// Reads one line of the layout language into one constraint. Main thread.
+/// The app does not use it yet.
 ///
 ///   title.top = icon.bottom + 5
 ///   cell.width = superview.width / 2 @750

@@ -3,7 +3,8 @@
 #include "platform/ui/pages/ViewController.h"
 
 /// A see-through view over a whole page, with a spinner and "正在加载...". Each page has one, made
-/// on first use. Main thread. Nothing in the app uses it today.
+/// on first use. Main thread.
+/// The app does not use it yet.
 
 ui::ViewPtr getCloudWaitingView(ui::ViewController& page);
 void setCloudWaitingView(ui::ViewController& page, ui::ViewPtr view);

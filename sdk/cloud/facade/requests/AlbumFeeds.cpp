@@ -1,4 +1,5 @@
 // The feed of the shared albums, their messages, comments, likes and places.
+// The app does not use them yet.
 
 #include "sdk/cloud/facade/requests/AlbumAdapters.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"

@@ -5,8 +5,8 @@
 #include "platform/foundation/records/Record.h"
 
 /// A record that packs itself in the tagged format. Its table gives each field its tag and says
-/// whether it is required: field<&Item::name>("name", 1, true). One thread at a time. The app does
-/// not use it yet.
+/// whether it is required: field<&Item::name>("name", 1, true). One thread at a time.
+/// The app does not use it yet.
 class NewQEL_DromObject : public platform::Record {
  public:
   /// Null, and logged, when a field cannot be packed.

@@ -9,8 +9,8 @@
 #include "sdk/tagged/DromOutputStream.h"
 
 /// The tagged codec for the phone's own values: numbers, texts, bytes, lists, maps under texts or
-/// numbers, and records whose table gives each field its tag. One thread at a time. The app does
-/// not use it yet.
+/// numbers, and records whose table gives each field its tag. One thread at a time.
+/// The app does not use it yet.
 
 class NewQEL_DromPair;
 

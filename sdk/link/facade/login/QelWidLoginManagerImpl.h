@@ -4,6 +4,7 @@
 #include "sdk/link/facade/login/QelBaseLoginManager.h"
 
 /// The installation's own number, to which an account can be bound for pushes. Any thread.
+/// The app does not use it yet.
 class QelWidLoginManagerImpl final : public QelBaseLoginManager {
  public:
   /// Called later, on the queue that asked.

@@ -7,6 +7,7 @@
 
 /// Keeps a value for each piece of a running request until somebody takes it. What nobody takes
 /// goes when the store is full or has been idle for five minutes. Any thread.
+/// The app does not use it yet.
 class RequestRuntimeData {
  public:
   static const std::shared_ptr<RequestRuntimeData>& sharedInstance();

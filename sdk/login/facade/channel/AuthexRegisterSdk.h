@@ -24,8 +24,8 @@ class AuthexRegisterCallBackProtocol {
 };
 
 /// The older form of registration, in which the server may ask for a picture code. A step answers 0
-/// when it has gone out, 6 when it is not its turn. Any thread; make it with std::make_shared. The
-/// app does not use it yet.
+/// when it has gone out, 6 when it is not its turn. Any thread; make it with std::make_shared.
+/// The app does not use it yet.
 class AuthexRegisterSdk final : public RegisterProcess {
  public:
   using Delegate = AuthexRegisterCallBackProtocol;

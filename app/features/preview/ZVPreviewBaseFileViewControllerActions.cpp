@@ -119,14 +119,14 @@ void ZVPreviewBaseFileViewController::moveAction() {
 void ZVPreviewBaseFileViewController::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                                                        const ZelvarDirPtr& dir) {
   const auto file = chooser.userInfo().value("file").value<ZelvarFilePtr>();
-  chooser.dismiss(true);
   const auto noteMove = weakly([this, file] { isFileMoved_ |= file == currentFile_; });
-  ZVUIMoveFileAction::moveItems({file}, file->pdirkey(), dir->dirkey(), [=](const Error& error) {
+  const auto moved = [=](const Error& error) {
     if (error) return;
     file->setPdirkey(dir->dirkey());
     file->setPdirName(dir->name());
     noteMove();
-  });
+  };
+  if (ZVUIMoveFileAction::moveItems({file}, dir->dirkey(), moved)) chooser.dismiss(true);
 }
 
 // --- The menu ---

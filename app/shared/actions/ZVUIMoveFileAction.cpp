@@ -13,13 +13,9 @@
 namespace {
 
 /// The service looks for an item only in the folder that the request names.
-std::vector<BatchedRun::Request> requestsFor(const ZelvarItemList& items, const QByteArray& fromDir,
-                                             const QByteArray& toDir) {
+std::vector<BatchedRun::Request> requestsFor(const ZelvarItemList& items, const QByteArray& toDir) {
   std::map<QByteArray, ZelvarItemList> bySource;
-  for (const ZelvarItemPtr& item : items) {
-    const QByteArray parent = item->pdirkey();
-    bySource[parent.isEmpty() ? fromDir : parent] << item;
-  }
+  for (const ZelvarItemPtr& item : items) bySource[item->pdirkey()] << item;
   bySource.erase(toDir);
 
   const ZelvarUserPtr user = currentLoginUser();
@@ -38,11 +34,14 @@ std::vector<BatchedRun::Request> requestsFor(const ZelvarItemList& items, const 
 
 }  // namespace
 
-void ZVUIMoveFileAction::moveItems(const ZelvarItemList& items, const QByteArray& fromDir,
-                                   const QByteArray& toDir, actions::Completion completion) {
-  if (items.isEmpty()) return ZVMessageTip::error("文件移动失败");
-  const auto requests = requestsFor(items, fromDir, toDir);
-  if (requests.empty()) return ZVMessageTip::tip("文件已在该目录中");
+bool ZVUIMoveFileAction::moveItems(const ZelvarItemList& items, const QByteArray& toDir,
+                                   actions::Completion completion) {
+  const auto requests = requestsFor(items, toDir);
+  if (requests.empty()) {
+    const bool hasNone = items.isEmpty();  // they have left the list while the folder was chosen
+    ZVMessageTip::error(hasNone ? "文件移动失败" : "无法移动，源目录与目的目录相同");
+    return hasNone;
+  }
   ZVMessageTip::loading();
   const auto finished = [completion](const BatchedRun::Result& result) {
     if (result.firstError) {
@@ -53,4 +52,5 @@ void ZVUIMoveFileAction::moveItems(const ZelvarItemList& items, const QByteArray
     if (completion) completion(result.firstError);
   };
   BatchedRun::start(requests, "移动文件失败：", finished);
+  return true;
 }

@@ -141,16 +141,7 @@ void FileActionsViewController::moveItemAction() {
 
 void FileActionsViewController::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                                                  const ZelvarDirPtr& dir) {
-  const ZelvarItemList items = selectedItems();
-  if (items.isEmpty()) return didCancel(chooser);
-  quitParentViewControllerEditMode();
-  selectedSet().clear();
-  chooser.setConfirmButtonUserEnabled(false);
-  const auto choosers = ui::strong(chooser.navigationController());
-  const auto moved = [=](const platform::Error&) {
-    if (choosers->presenting()) choosers->leave(true);
-  };
-  ZVUIMoveFileAction::moveItems(items, items.first()->pdirkey(), dir->dirkey(), moved);
+  if (ZVUIMoveFileAction::moveItems(selectedItems(), dir->dirkey())) didCancel(chooser);
 }
 
 void FileActionsViewController::didCancel(UploadChooseDirectoryViewController& chooser) {

@@ -7,12 +7,10 @@
 #include "app/features/files/directory/OtherAccountHint.h"
 #include "app/features/files/directory/ZVDirListCell.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shared/actions/ZVUIMoveFileAction.h"
 #include "app/shared/picker/ZVUploadActionViewController.h"
 #include "app/shared/screens/cells/ZVBaseDirGridCollectionCell.h"
 #include "app/shared/share/ZVDropDownAction.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
-#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -217,13 +215,4 @@ ZVDirectoryViewController::actionBlocksForDropDownWithCell(ZVBaseListCollectionV
   DropDownBlocks blocks = BrowserListViewController::actionBlocksForDropDownWithCell(cell);
   blocks.erase(ZVDropDownAction::kJumpToDir);
   return blocks;
-}
-
-void ZVDirectoryViewController::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
-                                                 const ZelvarDirPtr& dir) {
-  const ZelvarItemList items = selectedItems();
-  didCancel(chooser);
-  const QByteArray from = currentDir_->dirkey();
-  if (from == dir->dirkey()) return ZVMessageTip::error("无法移动，源目录与目的目录相同");
-  ZVUIMoveFileAction::moveItems(items, from, dir->dirkey(), {});
 }

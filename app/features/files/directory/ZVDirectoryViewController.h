@@ -38,8 +38,6 @@ class ZVDirectoryViewController : public BrowserListViewController,
   QString footerViewText() const override;
   ZVEmptyView::Ptr makeEmptyView() override;
   DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell) override;
-  void didConfirmChoose(UploadChooseDirectoryViewController& chooser,
-                        const ZelvarDirPtr& dir) override;
   using BrowserListViewController::cellForItemAtIndexPath;
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
   std::optional<QSizeF> sizeForItemAtIndexPath(ui::CollectionView& list,

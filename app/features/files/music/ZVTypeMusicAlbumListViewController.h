@@ -23,11 +23,6 @@ class ZVTypeMusicAlbumListViewController final : public ZVDirectoryViewControlle
   ListViewClass thumbCellClass() const override {
     return ListViewClass::of<ZVAlbumGridCollectionViewCell>();
   }
-  /// The songs lie in folders of their own.
-  void didConfirmChoose(UploadChooseDirectoryViewController& chooser,
-                        const ZelvarDirPtr& dir) override {
-    FileActionsViewController::didConfirmChoose(chooser, dir);
-  }
 
   const QString name_;
   const MusicGrouping grouping_;

@@ -206,8 +206,7 @@ TEST_F(Actions, MovesItemsOutOfSeveralFolders) {
   world.addFile("c.txt", "c", target);
   const ZelvarItemList items = itemsIn().mid(2) + itemsIn(one) + itemsIn(target);
   const auto [error] = phone.await<Error>([&](auto done) {
-    ZVUIMoveFileAction::moveItems(items, items[0]->pdirkey(), QByteArray::fromStdString(target),
-                                  done);
+    ZVUIMoveFileAction::moveItems(items, QByteArray::fromStdString(target), done);
   });
   EXPECT_FALSE(error);
   driver.waitFor("移动成功");

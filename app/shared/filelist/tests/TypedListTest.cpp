@@ -177,6 +177,8 @@ TEST_F(TypedList, MovesTheSelectionUnlessTheChooserIsCancelled) {
 
   select({"2.txt", "张三.pdf"});
   act(&Root::moveItemAction);
+  driver.tap("移动");
+  driver.waitFor("无法移动，源目录与目的目录相同");
   driver.tap("旅行");
   driver.settle();
   driver.tap("移动");

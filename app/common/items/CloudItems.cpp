@@ -48,6 +48,14 @@ QString pathBelow(QString path, const ZelvarDirList& dirs) {
   return path;
 }
 
+/// The cache keeps what lay in a deleted folder.
+QString pathFromRoot(const QByteArray& dirkey) {
+  const ZelvarDirPtr root = rootZelvarDir();
+  const ZelvarDirList dirs = base::shared<ZelvarSDK>()->getDirFullParent(dirkey);
+  const QByteArray top = dirs.isEmpty() ? dirkey : dirs.first()->pdirkey();
+  return root && top != root->dirkey() ? QString() : pathBelow(kRootName, dirs);
+}
+
 }  // namespace
 
 bool isImageFile(const ZelvarFile& file) {
@@ -105,11 +113,11 @@ QString cacheFilePathWithSize(const ZelvarDir& dir, int64_t size) {
 }
 
 QString fullPath(const ZelvarFile& file) {
-  return pathBelow(kRootName, base::shared<ZelvarSDK>()->getDirFullParent(file.pdirkey()));
+  return pathFromRoot(file.pdirkey());
 }
 
 QString fullPath(const ZelvarDir& dir) {
-  return pathBelow(kRootName, base::shared<ZelvarSDK>()->getDirFullParent(dir.dirkey()));
+  return pathFromRoot(dir.dirkey());
 }
 
 QString shareAlbumFullPath(const ZelvarFile& file) {

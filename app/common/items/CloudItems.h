@@ -27,8 +27,8 @@ QString cacheKeyWithSize(const ZelvarFile& file, int64_t size);
 QString cachePathWithSize(const ZelvarFile& file, int64_t size);
 QString cacheFilePathWithSize(const ZelvarDir& dir, int64_t size);
 
-// "Zelvar/A/B": of the folder that holds a file, and of a directory itself. They wait for the
-// cache.
+// "Zelvar/A/B": of the folder that holds a file, and of a directory itself. Null when the cache
+// knows no way there from the root, as after a deletion. They wait for the cache.
 QString fullPath(const ZelvarFile& file);
 QString fullPath(const ZelvarDir& dir);
 QString shareAlbumFullPath(const ZelvarFile& file);

@@ -12,10 +12,8 @@
 #include "app/shared/views/bars/ZVUploadToolBar.h"
 #include "app/shared/views/drawing/ViewAnimation.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "base/Process.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
-#include "sdk/cloud/facade/ZelvarSDK.h"
 
 using Picker = ZVImagePickerViewController;
 
@@ -103,13 +101,9 @@ void Picker::restoreLastDestination() {
   const auto dir = std::make_shared<ZelvarDir>();
   dir->setDirkey(last["dirkey"].toByteArray());
   dir->setName(last["name"].toString());
-  const auto found = weakly([this, dir, before = options_.selectedDir](bool isThere) {
+  findPath(dir, [this, dir, before = options_.selectedDir](const QString& path) {
+    const bool isThere = !path.isNull();
     if (isThere && before == options_.selectedDir) setDestination(dir);
-  });
-  platform::Queue::global().async([dir, root, found = platform::onMain(found)] {
-    // The cache keeps what lay in a deleted folder, but no way leads from there to the root.
-    const ZelvarDirList way = base::shared<ZelvarSDK>()->getDirFullParent(dir->dirkey());
-    found(!way.isEmpty() && way.first()->pdirkey() == root->dirkey());
   });
 }
 
@@ -117,7 +111,7 @@ void Picker::setDestination(const ZelvarDirPtr& dir) {
   options_.selectedDir = dir;
   if (!dir) return showDestination(" Zelvar");
   findPath(dir, [this, dir](const QString& path) {
-    if (dir == options_.selectedDir) showDestination(path);
+    if (dir == options_.selectedDir) showDestination(path.isNull() ? dir->name() : path);
   });
 }
 
@@ -154,13 +148,14 @@ void Picker::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
 // --- The upload ---
 
 void Picker::beginUploadAction(ZVUploadToolBar& bar) {
-  if (selectedSet().isEmpty()) return ZVMessageTip::warnning("没有选中上传文件");
   if (!CloudNetworkUtils::is3G()) return startUpload(bar, false);
   askForCellular(weakly([this, &bar] { startUpload(bar, true); }), navigationController());
 }
 
 void Picker::startUpload(ZVUploadToolBar& bar, bool force) {
   if (isClosing_) return;  // a double tap would upload everything twice
+  // The photos may have gone during the question, with the app's access to them.
+  if (selectedSet().isEmpty()) return ZVMessageTip::warnning("没有选中上传文件");
   const auto self = ui::strong(this);
   const ZVAssetInfoList assets = selectedAssets();
   const ZelvarDirPtr dir = options_.selectedDir;

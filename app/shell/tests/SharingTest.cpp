@@ -235,6 +235,20 @@ TEST_F(Sharing, AFolderThatWasDeletedSinceIsNotOfferedAgain) {
   EXPECT_EQ(cloudListing(world), "b.txt");
 }
 
+TEST_F(Sharing, AFileGoesIntoTheFolderThatWasJustMadeForIt) {
+  drop("a.txt", "a");
+  tap({"选择其它路径", "新建文件夹"});
+  driver.type("Trip");
+  // The cache learns of the folder only from its parent's list.
+  world.home.access().faults().add(
+      {.kind = service::AccessFault::Kind::late, .value = 10'000, .times = 5, .command = "2222"});
+  tap({"确定", "确定"});
+  EXPECT_TRUE(driver.sees("Trip"));
+  tap({"保存"});
+  driver.wait(30);
+  EXPECT_EQ(cloudListing(world), "Trip/");
+}
+
 TEST_F(Sharing, TwoFilesOfOneNameInOneSecondBothArriveOnceTheNetworkIsBack) {
   world.setOnline(false);
   for (const char* content : {"first", "second"}) {

@@ -109,7 +109,7 @@ void Page::viewDidLoad() {
   tableView_->setDataSource(this);
   tableView_->setDelegate(this);
   addSaveBar();
-  findPaths();
+  for (const ZelvarDirPtr& dir : historyPathArrary_) findPath(dir);
 }
 
 void Page::addFileInformation() {
@@ -179,28 +179,22 @@ void Page::addRootIfEmpty() {
 }
 
 /// The cache may be busy.
-void Page::findPaths() {
+void Page::findPath(const ZelvarDirPtr& dir) {
+  const auto found = weakly([this, dir](const QString& path) { pathFound(dir, path); });
   platform::Queue::global().async(
-      [dirs = historyPathArrary_, root = rootZelvarDir(),
-       found = platform::onMain(weakly([this](const Paths& paths) { pathsFound(paths); }))] {
-        Paths paths;
-        for (const ZelvarDirPtr& dir : dirs) {
-          const bool isThere =
-              (root && dir->isEqual(*root)) || base::shared<ZelvarSDK>()->getDir(dir->dirkey());
-          paths.insert(dir->dirkey(), isThere ? fullPath(*dir) : QString());
-        }
-        found(paths);
-      });
+      [dir, found = platform::onMain(found)] { found(fullPath(*dir)); });
 }
 
-/// A folder that has been deleted since would show the path of the root, and take nothing.
-void Page::pathsFound(const Paths& paths) {
-  paths_ = paths;
+/// A folder of earlier days that has been deleted since would take nothing. One that was chosen
+/// here is there, though the cache may not have heard of it.
+void Page::pathFound(const ZelvarDirPtr& dir, const QString& path) {
   const ZelvarDirPtr selected = historyPathArrary_.value(selectedIndex_);
-  historyPathArrary_.removeIf([&](const ZelvarDirPtr& dir) {
-    return paths.contains(dir->dirkey()) && paths.value(dir->dirkey()).isNull();
-  });
-  addRootIfEmpty();
+  if (!path.isNull()) {
+    paths_.insert(dir->dirkey(), path);
+  } else if (!paths_.contains(dir->dirkey())) {
+    historyPathArrary_.removeOne(dir);
+    addRootIfEmpty();
+  }
   selectedIndex_ = std::max<int>(historyPathArrary_.indexOf(selected), 0);
   tableView_->reload();
   view()->setNeedsLayout();
@@ -246,7 +240,9 @@ void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
 
 void Page::didConfirmChoose(UploadChooseDirectoryViewController& chooser, const ZelvarDirPtr& dir) {
   if (!dir) return ZVMessageTip::warnning("选择目录无效,请重新选择");
+  paths_.insert(dir->dirkey(), dir->name());
   updateOpenInHistoryPathWithDir(dir);
+  findPath(dir);
   chooser.dismiss(true);
 }
 
@@ -263,7 +259,6 @@ void Page::updateOpenInHistoryPathWithDir(ZelvarDirPtr dir) {
   selectedIndex_ = 0;
   tableView_->reload();
   view()->setNeedsLayout();
-  findPaths();
 }
 
 // --- Saving ---

@@ -39,10 +39,9 @@ class OpenInSaveFileViewController final : public ui::ViewController,
   void addSaveBar();
 
   // The folders
-  using Paths = QHash<QByteArray, QString>;  // by the folder's key; null when it is gone
   void addRootIfEmpty();
-  void findPaths();
-  void pathsFound(const Paths& paths);
+  void findPath(const ZelvarDirPtr& dir);
+  void pathFound(const ZelvarDirPtr& dir, const QString& path);
   int numberOfRowsInSection(ui::TableView&, int section) override;
   ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
   void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
@@ -65,7 +64,7 @@ class OpenInSaveFileViewController final : public ui::ViewController,
   /// The file is the upload's then.
   bool isUploading_ = false;
   ZelvarDirList historyPathArrary_;
-  Paths paths_;
+  QHash<QByteArray, QString> paths_;  // by the folders' keys
   int selectedIndex_ = 0;
   const std::shared_ptr<TZImageView> icon_ = std::make_shared<TZImageView>();
   std::shared_ptr<ui::Label> nameLabel_;

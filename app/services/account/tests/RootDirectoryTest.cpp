@@ -34,7 +34,7 @@ TEST_F(RootDirectory, LeadsToTheFilesOfWhoeverIsSignedIn) {
   phone.signOut();
   phone.signIn(World::kOtherUser);
   EXPECT_FALSE(firstIn(*root()));
-  EXPECT_EQ(phone.get([&] { return fullPath(*plan); }), "Zelvar");
+  EXPECT_TRUE(phone.get([&] { return fullPath(*plan); }).isNull());
 }
 
 }  // namespace

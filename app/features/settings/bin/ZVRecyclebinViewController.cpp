@@ -26,8 +26,7 @@ using BatchResult = ZVRecycleBinManager::BatchResult;
 namespace {
 
 constexpr int64_t kPageSize = 100;
-/// Each page is joined with all that came before.
-constexpr int64_t kPageSizeForAll = 1000;
+constexpr int64_t kLargestPage = 1000;  // the service sends no more
 
 /// "3个文件和文件夹"
 QString countText(size_t dirs, size_t all) {
@@ -67,50 +66,45 @@ void ZVRecyclebinViewController::viewDidLoad() {
 
 void ZVRecyclebinViewController::beginLoadData(bool refresh) {
   ZVBaseTypeViewController::beginLoadData(refresh);
-  if (refresh) isRequestingList_ = false;  // the answer is dropped
-  loadFrom(refresh ? 0 : offset_);
+  if (std::exchange(isRequestingList_, true) && !refresh) return;
+  // Whoever reads further down keeps the place.
+  request(refresh ? Load{.wanted = itemCount()}
+                  : Load{.position = offset_, .wanted = itemCount() + 1});
 }
 
-/// From the beginning, as many as are listed, so that whoever reads further down keeps the place.
-void ZVRecyclebinViewController::loadFrom(int64_t position) {
-  if (std::exchange(isRequestingList_, true)) return;
+void ZVRecyclebinViewController::request(const Load& load) {
   if (!titleLoadingView()->isAnimating()) titleLoadingView()->startAnimating();
   const auto answered = [=, this, request = ++request_](const ZelvarItemList& items, bool isLast,
                                                         const Error& error) {
     if (request != request_) return;
-    isRequestingList_ = false;
-    error ? didFailToLoad(error) : didReceivePage(position, items, isLast || items.isEmpty());
+    error ? didFailToLoad(error) : didReceivePage(load, items, isLast || items.isEmpty());
   };
-  const auto listed = static_cast<int64_t>(itemCount());
-  const int64_t size = awaitsAll_ ? kPageSizeForAll : kPageSize;
+  const auto missing = static_cast<int64_t>(load.wanted) - static_cast<int64_t>(load.listed.size());
   ZVRecycleBinManager::requestRecycleListByOffSet(
-      position, position == 0 ? std::max(listed, size) : size, viewOrder_ == BinOrder::expiryTime,
-      weakly(answered));
+      load.position, awaitsAll_ ? kLargestPage : std::clamp(missing, kPageSize, kLargestPage),
+      viewOrder_ == BinOrder::expiryTime, weakly(answered));
 }
 
-void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarItemList& items,
+void ZVRecyclebinViewController::didReceivePage(Load load, const ZelvarItemList& items,
                                                 bool isLast) {
   platform::logDebug(kModuleView, QString("list did finish: count = %1").arg(items.size()));
   // Pages overlap once the bin has changed at the service.
-  ItemSet listed;
-  if (position != 0) listed.addAll(itemArray());
-  const size_t before = listed.size();
-  listed.addAll({items.begin(), items.end()});
-  ListSections sections;
-  if (!listed.isEmpty()) sections.push_back(listed.items());
+  if (load.position != 0 && load.listed.isEmpty()) load.listed.addAll(itemArray());
+  load.listed.addAll({items.begin(), items.end()});
+  if (!isLast) load.position += items.size();
+  if (!isLast && (awaitsAll_ || load.listed.size() < load.wanted)) return request(load);
 
-  offset_ = isLast ? position : position + items.size();
-  if (isLast || (listed.size() > before && !awaitsAll_)) {
-    showSections(std::move(sections), {}, !isLast);
-    return endSelectingAll(true);
-  }
-  setSectionArray(sections);
-  loadFrom(offset_);
-  reloadThumbData();
+  isRequestingList_ = false;
+  offset_ = load.position;
+  ListSections sections;
+  if (!load.listed.isEmpty()) sections.push_back(load.listed.items());
+  showSections(std::move(sections), {}, !isLast);
+  endSelectingAll(true);
 }
 
 /// The rows stay.
 void ZVRecyclebinViewController::didFailToLoad(const Error& error) {
+  isRequestingList_ = false;
   endSelectingAll(false);
   endLoadData(hasMore(), error);
   hideRefreshView();

@@ -27,8 +27,14 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
  private:
   // Loading
   CloudLists shownLists() const override { return {.kinds = CloudLists::recycleBin}; }
-  void loadFrom(int64_t position);
-  void didReceivePage(int64_t position, const ZelvarItemList& items, bool isLast);
+  /// Goes on page after page until as many are there as wanted.
+  struct Load {
+    int64_t position = 0;  // at the service
+    size_t wanted = 0;
+    ItemSet listed = {};
+  };
+  void request(const Load& load);
+  void didReceivePage(Load load, const ZelvarItemList& items, bool isLast);
   void didFailToLoad(const platform::Error& error);
   void endSelectingAll(bool selects);
 

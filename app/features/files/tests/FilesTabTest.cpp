@@ -38,7 +38,8 @@ TEST_F(FilesTabTest, AListThatCouldNotBeReadIsReadAgainSoon) {
   open();
   addFiles({"late.pdf"});
   world.refuse("2222", 77777, 99);
-  pull();
+  phone.run([&] { frame->currentViewController()->startLoad(true); });
+  rest();
   EXPECT_EQ(shown(), "");
   world.home.access().faults().clear();
   driver.wait(10);

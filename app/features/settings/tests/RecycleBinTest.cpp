@@ -181,6 +181,24 @@ TEST_F(RecycleBin, PagesInAndRefillsAfterARestoreWithoutGapsOrRepeats) {
   EXPECT_EQ(listed().size(), 226);
 }
 
+TEST_F(RecycleBin, StaysAsLongAsItIsWhenItIsLoadedAgain) {
+  constexpr int kMoreThanAPage = 1150;  // of the service's largest
+  fill(kMoreThanAPage);
+  open({"回收站"});
+  while (listed().size() < kMoreThanAPage) loadMore();
+  phone.run([&] { page().beginLoadData(true); });
+  rest();
+  EXPECT_EQ(listed(), namesDown(kMoreThanAPage - 1, 0));
+}
+
+TEST_F(RecycleBin, ARefusedListIsAskedForOnceMoreAndThenEachMinute) {
+  world.refuse("2702", 77777, 1000);
+  open({"回收站"});
+  const size_t before = faults().count("2702");
+  driver.wait(300);
+  EXPECT_LE(faults().count("2702"), before + 6);
+}
+
 TEST_F(RecycleBin, ARefusalLeavesALongListWhereItIs) {
   fill(130);
   open({"回收站"});

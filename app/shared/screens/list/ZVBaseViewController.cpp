@@ -78,6 +78,7 @@ void ZVBaseViewController::reloadThumbData() {
 }
 
 void ZVBaseViewController::beginLoadData(bool refresh) {
+  isRetry_ = hasLoadFailed();
   ZVCollectionViewController::beginLoadData(refresh);
   if (tellsFailure_) closeEmptyView();
   isAskedFor_ = true;
@@ -86,7 +87,9 @@ void ZVBaseViewController::beginLoadData(bool refresh) {
 
 void ZVBaseViewController::endLoadData(bool hasMore, const platform::Error& error) {
   ZVCollectionViewController::endLoadData(hasMore, error);
-  if (error && isLookedAt()) afterFailure_.once(kAfterFailureSeconds, [this] { ask(); });
+  if (error && !isRetry_ && isLookedAt()) {
+    afterFailure_.once(kAfterFailureSeconds, [this] { ask(); });
+  }
   if (!shouldRefreshAfterViewAppear) return;
   // Often what this load has brought itself: there is no hurry, and a stream of changes never ends.
   postponed_.once(kPauseSeconds, [this] { refreshIfPostponed(); });

@@ -93,6 +93,7 @@ class ZVBaseViewController : public ZVCollectionViewController {
   std::shared_ptr<NoticeBar> noticeBar_;
   bool isAskedFor_ = false;  // the newest load, by the user
   bool isRefresh_ = false;   // the newest load, else it brings the next page
+  bool isRetry_ = false;     // the newest load: the one before it has failed
   bool asksAgain_ = false;
   platform::Timer everyMinute_;
   platform::Timer afterFailure_;

@@ -74,21 +74,12 @@ FileList withStar(const FileList& list, const std::unordered_set<std::string_vie
   return makeList<FileItem>(std::move(items));
 }
 
-/// A page does not tell of stars, so a changed file keeps what was known.
-FileList keepStars(const FileList& before, const FileList& after) {
-  std::unordered_set<std::string_view> starred;
-  for (const auto& file : *before) {
-    if (file->star_flag() != 0) starred.insert(file->file_id());
-  }
-  return starred.empty() || after == before ? after : withStar(after, starred, true);
-}
-
 }  // namespace
 
 Entries& DirMemory::Listing::merged() {
   const auto id = [](const auto& item) -> const std::string& { return idOf(item); };
   entries = {applied(entries.dirs, std::exchange(dirSteps, {}), id),
-             keepStars(entries.files, applied(entries.files, std::exchange(fileSteps, {}), id))};
+             applied(entries.files, std::exchange(fileSteps, {}), id)};
   return entries;
 }
 

@@ -167,17 +167,12 @@ void xpCloudDirBiz::starFile(const cloud::FileList& files, bool star, ResultBloc
   request->set_star(star);
   Logger() << "xpCloudDirBiz::starFile - "
            << "starStatus:" << star << ",fileCount:" << files->size() << std::endl;
-  // However late it comes: no page of a folder tells of stars.
-  const cloud::Login login = cloud::currentLogin();
-  const auto onResponse = [=, this, block = std::move(block)](int code, const auto&, bool) {
-    if (code == 0) {
-      const Lock lock(mutex_);
-      cloud::fileCache().updateCloudFileList(login, starsOf(files, star), files);
-      if (login_ == login) memory_.star(files, star);
-    }
-    block(code);
-  };
-  xpNetService::sendChange(kStarCommand, std::move(request), onResponse, login);
+  cloud::sendAndApply(kStarCommand, std::move(request), std::move(block),
+                      [=, this](const cloud::Login& login, const auto&) {
+                        const Lock lock(mutex_);
+                        cloud::fileCache().updateCloudFileList(login, starsOf(files, star), files);
+                        if (login_ == login) memory_.star(files, star);
+                      });
 }
 
 void xpCloudDirBiz::fetchStarInfo(const cloud::FileList& files,

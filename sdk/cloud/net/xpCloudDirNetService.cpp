@@ -18,7 +18,7 @@ constexpr int kDirPageSize = 500;
 const std::string logName = "xpCloudDirNetService::sendRecv - ";
 
 // A listing tells some fields only. The others stay absent, whatever the service sends in them:
-// what the cache knows of them from elsewhere (star, place, original) would be overwritten.
+// what the cache knows of them from elsewhere (place, original) would be overwritten.
 
 std::shared_ptr<const DirItem> added(const DirItem& from, const Dirkey& parent) {
   auto item = std::make_shared<DirItem>(from);
@@ -44,7 +44,6 @@ std::shared_ptr<const FileItem> added(const FileItem& from, const Dirkey& parent
   item->clear_current_size();
   item->clear_change_status();
   item->clear_relay_data();
-  item->clear_star_flag();
   item->clear_star_time();
   item->clear_ext_info();
   const zelvar::FileExtInfo& known = from.ext_info();

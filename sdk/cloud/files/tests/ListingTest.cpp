@@ -608,22 +608,20 @@ TEST_F(Changing, RenamesAndStarsInTheCacheAlone) {
   EXPECT_EQ(documents, 1) << "the category follows the name";
 }
 
-/// No page of a folder tells of stars, so nobody else would.
-TEST_F(Changing, StarsAFileAlsoWhenAListHasOvertakenTheResponse) {
-  const auto tree = [] { return base::shared<xpCloudDirBiz>(); };
-  context->holding = true;
-  run([&] {
-    ++context->revision;
-    tree()->starFile(makeList<FileItem>({file("b.jpg")}), true, done);
-    ++context->revision;
-    tree()->fetchDirFileList({"root"}, [](auto&&...) {});
-  });
-  ASSERT_EQ(context->held.size(), 2u);
-  std::ranges::reverse(context->held);
-  context->holding = false;
-  run([&] { context->release(); });
-  EXPECT_THAT(filesOf("root"),
-              ElementsAre("a.jpg=a.jpg b.jpg=b.jpg* ", "a.jpg=a.jpg b.jpg=b.jpg* "));
+TEST_F(Changing, ShowsTheStarsThatAnotherDeviceGivesAndTakes) {
+  for (const bool star : {true, false}) {
+    context->on<FolderRequest, FolderResponse>(
+        2222, [star](const FolderRequest&, FolderResponse& response) {
+          add(response, "b.jpg", 0);
+          response.mutable_files(0)->set_star_flag(star);
+          response.set_server_version("v");
+          response.set_finish_flag(true);
+          return 0;
+        });
+    filesOf("root");  // brings the news
+    const std::string files = star ? "a.jpg=a.jpg b.jpg=b.jpg* " : "a.jpg=a.jpg b.jpg=b.jpg ";
+    EXPECT_THAT(filesOf("root"), ElementsAre(files, files));
+  }
 }
 
 TEST_F(Changing, LeavesEverythingAfterARefusal) {

@@ -109,6 +109,8 @@ void xpUploadTask::openChannels() {
 void xpUploadTask::notifyTaskSliceEnqueue(const Weak& task, int64_t channelID, int64_t offset,
                                           std::string ex) {
   post(task, [=, ex = std::move(ex)](xpUploadTask& self) {
+    // Only one request for each block is counted, so there could be any number of them.
+    if (self.slices_.contains(offset)) return self.uploadFinish({kUploadBadChannel});
     xpUploadThreadPool::shared()->enqueue({self.createDataSlice(channelID, offset, ex, 0)});
   });
 }

@@ -205,6 +205,17 @@ TEST_F(UploadWireTest, ChannelsThatAllEndWithoutTheFileAreAskedAnew) {
   EXPECT_EQ(application_->end(id)->code, kUploadNoChannel);
 }
 
+TEST_F(UploadWireTest, AServerThatWantsOneBlockOnTwoChannelsGetsNoMore) {
+  const std::string id = start("large");
+  request(0).completion(
+      0, "",
+      R"({"ukeyid": "k", "channels": [{"id": 1, "offset": 0}, {"id": 2, "offset": 524288}]})");
+  request(2);
+  request(1).completion(0, "", R"({"channel": {"id": 1, "offset": 524288}})");
+  ASSERT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
+  EXPECT_EQ(application_->end(id)->code, kUploadBadChannel);
+}
+
 TEST_F(UploadWireTest, AServerThatNeverMakesAFileOfTheBlocksGetsThemThreeTimes) {
   const std::string id = start("large");
   for (size_t n = 0; n < 9; n += 3) {

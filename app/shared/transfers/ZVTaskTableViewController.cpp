@@ -6,6 +6,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/account/TrustedLinks.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
@@ -198,34 +199,40 @@ void ZVTaskTableViewController::show(const Lists& lists) {
   refreshSummaryRow();
 }
 
-/// The cloud numbers a file whose name its folder has already, and does not say so by itself.
+/// The cloud numbers a file whose name its folder has already, and puts it into the root when that
+/// folder has gone meanwhile, and does not say so by itself.
 /// Thousands may have finished, so only a shown row asks, along with those around it.
 void ZVTaskTableViewController::askForCloudFiles(int row) {
   const int first = row / kAskedTogether * kAskedTogether;
-  QMultiHash<QString, ZVTaskInfoPtr> uploads;
+  QMultiHash<QString, ZVUploadTaskInfoPtr> uploads;
   ZelvarFileList files;
   for (const ZVTaskInfoPtr& task :
        lists_.finished | std::views::drop(first) | std::views::take(kAskedTogether)) {
     const ZelvarFilePtr file = task->file();
-    const bool isUpload = file && std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
-    if (!isUpload || cloudFiles_.contains(task->taskId())) continue;
+    const auto upload = std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
+    if (!file || !upload || cloudFiles_.contains(task->taskId())) continue;
     cloudFiles_.insert(task->taskId(), nullptr);
-    uploads.insert(file->fid(), task);
+    uploads.insert(file->fid(), upload);
     files << file;
   }
   if (files.isEmpty()) return;
   const auto answered = [this, uploads](const ZelvarFileList& found, const platform::Error& error) {
     if (error) {
-      for (const ZVTaskInfoPtr& task : uploads) cloudFiles_.remove(task->taskId());
+      for (const ZVUploadTaskInfoPtr& task : uploads) cloudFiles_.remove(task->taskId());
       return;
     }
+    const ZelvarDirPtr root = rootZelvarDir();
     for (const ZelvarFilePtr& file : found) {
-      for (const ZVTaskInfoPtr& task : uploads.values(file->fid())) {
+      for (const ZVUploadTaskInfoPtr& task : uploads.values(file->fid())) {
         // The cloud leaves it out until it has read a long film.
         if (file->sha().isEmpty()) file->setSha(task->file()->sha());
         cloudFiles_.insert(task->taskId(), file);
-        if (task->fileName() == file->name()) continue;
+        QString path = task->dirPath();
+        if (path.isNull()) path = file->pdirName();  // the cache had not heard of the folder
+        if (root && file->pdirkey() == root->dirkey()) path = root->name();
+        if (task->fileName() == file->name() && task->dirPath() == path) continue;
         task->setFileName(file->name());
+        task->setDirPath(path);
         task->postProgress();  // its cell shows it anew
       }
     }

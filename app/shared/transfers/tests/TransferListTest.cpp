@@ -1,5 +1,6 @@
 #include <QFile>
 
+#include "app/common/items/CloudItems.h"
 #include "app/routes/FolderChooser.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
@@ -26,8 +27,11 @@
 #include "platform/photos/testing/CameraRoll.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 #include "sdk/cloud/model/ZelvarUser.h"
+#include "sdk/cloud/protocol/directory.pb.h"
+#include "service/account/CloudCaller.h"
 
 namespace {
 
@@ -192,6 +196,33 @@ TEST_F(TransferList, AnUploadedFileHasTheNameThatTheCloudGaveIt) {
   driver.tap("a(1).txt");
   driver.settle();
   EXPECT_EQ(phone.get([&] { return previewedFile()->name(); }), "a(1).txt");
+}
+
+TEST_F(TransferList, AnUploadWhoseFolderWentMeanwhileIsSaidToBeInTheRoot) {
+  const auto trip = QByteArray::fromStdString(world.addFolder("Trip"));
+  phone.await<platform::Error>([](auto done) {
+    const std::string root = rootZelvarDir()->dirkey().toStdString();
+    base::shared<ZelvarSDK>()->refresh({.folders = {root}}, done);
+  });
+  world.home.access().faults().add(
+      {.kind = service::AccessFault::Kind::late, .value = 5'000, .command = "2301"});
+  phone.run([&] {
+    const QString path = platform::documentsFolder() + "/a.txt";
+    ASSERT_TRUE(platform::files::replace(path, "text"));
+    ZVUploadManager::sharedInstance()->uploadFile(path, "a.txt", trip, true);
+  });
+  driver.wait(2);
+  world.inCloud([&](service::CloudCaller& other) {
+    zelvar::DiskDirFileBatchDeleteExMsgReq request;
+    request.add_dirs()->set_dirkey(trip.toStdString());
+    request.mutable_dirs(0)->set_parent_dirkey(other.root());
+    other.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+  });
+  openList();
+  driver.waitFor("上传到：Zelvar");
+  driver.wait(3);
+  EXPECT_TRUE(driver.sees("上传到：Zelvar"));
+  EXPECT_EQ(app::testing::cloudListing(world), "a.txt");
 }
 
 TEST_F(TransferList, NamesAreAskedForAsRowsAreShown) {

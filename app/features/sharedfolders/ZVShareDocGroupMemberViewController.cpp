@@ -157,8 +157,9 @@ std::shared_ptr<ui::Button> MemberPage::makeRemoveButton() {
   button->setTitleInsets({10, 0, 0, 0});
   button->setBackgroundColor(Qt::white);
   button->onTap(weakly([this, &self = *button](ui::Control&) {
-    tableView().setEditing(!tableView().isEditing(), true);
-    self.setTitle(tableView().isEditing() ? "取消" : "删除成员");
+    if (tableView().isEditing()) return endEditing();
+    tableView().setEditing(true, true);
+    self.setTitle("取消");
   }));
   addBottomLineWithColor(*button);
   return button;
@@ -229,9 +230,13 @@ void MemberPage::removeRowOf(const ZelvarUserPtr& user) {
   const int index = static_cast<int>(row - userList_.begin());
   userList_.removeAt(index);
   tableView().deleteRow({0, index + 1});
-  if (userList_.size() > 1) return;
-  tableView().setEditing(false, true);  // nobody is left to remove
-  tableView().setFooterView(makeFooterView());
+  if (userList_.size() == 1) endEditing();  // nobody is left to remove
+}
+
+/// Shows who has joined meanwhile, too.
+void MemberPage::endEditing() {
+  tableView().setEditing(false, true);
+  showMembers();
 }
 
 // --- Leaving and dissolving ---

@@ -33,6 +33,7 @@ class ZVShareDocGroupMemberViewController final : public FormViewController {
   std::shared_ptr<ui::Button> makeRemoveButton();
   void kickOff(const ZelvarUserPtr& user);
   void removeRowOf(const ZelvarUserPtr& user);
+  void endEditing();
   void deleteAlbumOrLogoutAlbum();
   void leaveForGood();
   ui::PagePtr pageBelow(const ui::NavigationController& stack) const;

@@ -550,6 +550,21 @@ TEST_F(SharedFolders, TheMemberPageShowsWhoHasJoinedSinceTheFolderWasListed) {
   EXPECT_TRUE(owner.driver.sees("删除成员"));
 }
 
+TEST_F(SharedFolders, WhoJoinsWhileMembersAreBeingRemovedIsShownAfterwards) {
+  constexpr uint64_t kThird = kGuest + 1;
+  makeTrip();
+  owner.openList();
+  owner.tap({"Trip", kMembers, "删除成员"});
+  world.home.run([&] { world.home.cloud().addUser(kThird, "Third"); });
+  as(kThird, [&](AlbumCaller& user) { user.join(trip); });
+  owner.phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
+  owner.driver.wait(6);
+  EXPECT_FALSE(owner.driver.sees("Third"));
+  owner.tap({"取消"});
+  EXPECT_TRUE(owner.driver.sees("Third"));
+  EXPECT_TRUE(owner.driver.sees("删除成员"));
+}
+
 TEST_F(SharedFolders, TheOutcomeReachesWhoeverHasGoneBackMeanwhile) {
   makeTrip();
   const auto answerLate = [&](const char* command) {

@@ -288,6 +288,17 @@ TEST_F(PickerTest, TheVideoItemListsOnlyVideosAndAsksOnACellularNetwork) {
   EXPECT_EQ(cloudListing(world), "v.mp4");
 }
 
+TEST_F(PickerTest, SaysThatNothingIsLeftToUploadOnceTheAccessIsGone) {
+  roll.setCellular(true);
+  open();
+  check("a.jpg");
+  tap("上传");
+  phone.run([] { PhotoLibrary::shared()->setAuthorization(Authorization::denied); });
+  roll.settle();
+  driver.tap("继续");
+  driver.waitFor("没有选中上传文件");
+}
+
 TEST_F(PickerTest, WhatCannotBeReadIsNotChosen) {
   open();
   phone.run([] {

@@ -17,4 +17,7 @@ struct SharedFolders {
   QByteArray srcDirkey;
 };
 
+/// Returns to the folder page below, from which a shared file was opened.
+struct SharedFolderBelow {};
+
 }  // namespace route

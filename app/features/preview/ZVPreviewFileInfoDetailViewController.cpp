@@ -12,6 +12,7 @@
 #include "app/routes/Folder.h"
 #include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
+#include "app/routes/SharedFolders.h"
 #include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -219,14 +220,5 @@ void InfoPage::pathAction() {
     if (file.pdirkey().isEmpty()) return;
     return routes::open(*this, route::Folder{.dirkey = file.pdirkey(), .name = file.pdirName()});
   }
-  // By name: that list belongs to another feature.
-  const auto& pages = navigationController()->pages();
-  const auto folder = std::find_if(pages.rbegin(), pages.rend(), [](const ui::PagePtr& page) {
-    return page->className() == "ZVShareDocGroupDetailViewController";
-  });
-  if (folder == pages.rend()) {
-    navigationController()->pop(true);
-  } else {
-    navigationController()->popTo(folder->get(), true);
-  }
+  routes::open(*this, route::SharedFolderBelow());
 }

@@ -68,6 +68,19 @@ void bringListToFront(ui::ViewController& top) {
   stack->popTo(list, true);
 }
 
+void returnToFolder(ui::ViewController& from, const route::SharedFolderBelow&) {
+  ui::NavigationController* const stack = from.navigationController();
+  const auto& pages = stack->pages();
+  const auto folder = std::find_if(pages.rbegin(), pages.rend(), [](const ui::PagePtr& page) {
+    return dynamic_cast<const ZVShareDocGroupDetailViewController*>(page.get());
+  });
+  if (folder == pages.rend()) {
+    stack->pop(true);
+  } else {
+    stack->popTo(folder->get(), true);
+  }
+}
+
 QString proposedName(const OwnItems& items) {
   if (!items.dirs.isEmpty()) return items.dirs.first()->name();
   return items.isEmpty() ? QString() : platform::withoutPathExtension(items.files.first()->name());
@@ -85,6 +98,7 @@ void GroupsPage::addRoutes() {
       stack->push(std::make_shared<GroupsPage>(items), true);
     }
   });
+  routes::add<route::SharedFolderBelow>(returnToFolder);
 }
 
 ui::PagePtr GroupsPage::viewControllerWithUserInfos(const QVariantMap&) {

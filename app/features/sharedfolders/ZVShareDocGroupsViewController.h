@@ -8,7 +8,7 @@
 class ZVShareDocGroupsViewController final : public SharedListViewController,
                                              public ZVSchemeHandlerDelegate {
  public:
-  /// Makes route::SharedFolders lead here.
+  /// Makes the routes to shared folders lead here.
   static void addRoutes();
   static ui::PagePtr viewControllerWithUserInfos(const QVariantMap& params);
   /// Of an invitation link: joins the shared folder when the user agrees, then shows the list over

@@ -286,10 +286,10 @@ void expectHandlers() {
 
 /// Opening one without a handler aborts the app.
 TEST_F(ShellTest, EveryRouteHasAHandler) {
-  phone->run(
-      expectHandlers<route::BackupSettings, route::Clipboard, route::FileInfo, route::Folder,
-                     route::Link, route::Note, route::Photos, route::PlaceEditor, route::Search,
-                     route::Security, route::SeparatePassword, route::SharedFolders>);
+  phone->run(expectHandlers<route::BackupSettings, route::Clipboard, route::FileInfo, route::Folder,
+                            route::Link, route::Note, route::Photos, route::PlaceEditor,
+                            route::Search, route::Security, route::SeparatePassword,
+                            route::SharedFolders, route::SharedFolderBelow>);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/services/account/ZVLoginManager.h"
+#include "app/shell/launch/ScreenHooks.h"
 #include "platform/foundation/queues/Queue.h"
 
 namespace {
@@ -23,9 +24,11 @@ void FreeMemory::limit() {
 }
 
 /// By themselves, the pools give back only what is free at their end. Each new list of all photos
-/// leaves the old one's room in between, and a sign-out that of all lists.
+/// leaves the old one's room in between, a search that of all it has found, and a sign-out that of
+/// all lists.
 FreeMemory::FreeMemory() {
-  for (const QString& name : {kCloudAlbumFetchFinishedNotification, kLogoutFinishedNotification}) {
+  for (const QString& name :
+       {kCloudAlbumFetchFinishedNotification, kLogoutFinishedNotification, kPageDidDisappear}) {
     observer_.observe(name, [this](const auto&) {
       rest_.once(kRestSeconds, [] { platform::Queue::global().async([] { ::malloc_trim(0); }); });
     });

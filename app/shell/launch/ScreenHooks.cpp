@@ -65,4 +65,5 @@ void ScreenHooks::didAppear(ui::ViewController& page) {
 
 void ScreenHooks::didDisappear(ui::ViewController& page) {
   platform::logInfo(kModuleUI, controllerName(page) + " viewDidDisappear");
+  platform::NotificationCenter::shared()->post(kPageDidDisappear);
 }

@@ -5,6 +5,9 @@
 #include "app/shared/views/PageValues.h"
 #include "platform/foundation/NotificationCenter.h"
 
+/// A page is no longer shown, and may have let go of a long list.
+inline const QString kPageDidDisappear = QStringLiteral("PageDidDisappear");
+
 /// What happens around every page: its name goes into the log and the crash trail, the time of its
 /// load and first appearance is reported once, and open alerts close when a link is about to open a
 /// page. Main thread.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "sdk/cloud/albums/xpCloudShareAlbumBiz.h"
-#include "sdk/cloud/net/ListSync.h"
+#include "sdk/cloud/cache/ListSync.h"
 
 namespace zelvar {
 class ShareDirFileListMsgRsp;

@@ -1,8 +1,8 @@
 // The feed and the messages of all albums. The app does not use them yet.
 
 #include "sdk/cloud/albums/AlbumRequests.h"
+#include "sdk/cloud/cache/ListSync.h"
 #include "sdk/cloud/net/ListChanges.h"
-#include "sdk/cloud/net/ListSync.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
 
 namespace {
@@ -81,17 +81,17 @@ class PageSync final : public cloud::ListSync<Response> {
     });
   }
 
-  void begin(bool) override {
-    (cache().*Pages::kReadVersion)(
-        load_.login, [this, self = this->shared_from_this()](const std::string& version, int code) {
-          if (code != 0) {
-            logStep(Pages::kNetworkStep) << "errorcode:" << code << std::endl;
-            return fail(code);
-          }
-          // "Nothing newer" is of no use to a refresh that could not read the cached list.
-          const bool isLost = upward() && !cached();
-          this->follow({.version = isLost ? "" : version, .upward = upward()}, Sync::Goal::onePage);
-        });
+  void begin(bool anew) override {
+    (cache().*Pages::kReadVersion)(load_.login, [=, this, self = this->shared_from_this()](
+                                                    const std::string& version, int code) {
+      if (code != 0) {
+        logStep(Pages::kNetworkStep) << "errorcode:" << code << std::endl;
+        return fail(code);
+      }
+      // "Nothing newer" is of no use to a refresh that could not read the cached list.
+      const bool isLost = anew || (upward() && !cached());
+      this->follow({.version = isLost ? "" : version, .upward = upward()}, Sync::Goal::onePage);
+    });
   }
 
   void request(const cloud::ListPlace& place) override {

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "sdk/cloud/cache/BulkRead.h"
+#include "sdk/cloud/cache/LostVersions.h"
 #include "sdk/cloud/cache/Statements.h"
 #include "sdk/cloud/net/Logger.h"
 
@@ -174,6 +175,15 @@ xpCloudFileDBService::xpCloudFileDBService()
                 createFeedsAndNotes(database);
               }),
       bulkReader_(base::makeExecutor("xpCloudFileDB.bulk")) {}
+
+void xpCloudFileDBService::markVersions(const Login& login) {
+  worker_.write(login, kService + "markVersions", [](base::Database& database) {
+    for (const char* table : {"table_dir_version", "table_file_version", "table_feed_version"}) {
+      database.execute(cloud::LostVersions::markColumn(table));
+    }
+    database.execute("INSERT OR IGNORE INTO table_dirkey SELECT dirkey FROM table_dir_version");
+  });
+}
 
 // Directories.
 
@@ -436,9 +446,10 @@ void xpCloudFileDBService::fetchCloudFileVersion(
 }
 
 void xpCloudFileDBService::updateCloudFileVersion(const Login& login, int category,
-                                                  const std::string& version) {
-  worker_.write(login, kService + "updateCloudFileVersion2",
-                [=](base::Database& database) { storeVersion(database, category, version); });
+                                                  const cloud::VersionStep& step) {
+  worker_.write(login, kService + "updateCloudFileVersion2", [=](base::Database& database) {
+    if (step.follows(storedVersion(database, category))) storeVersion(database, category, step.to);
+  });
 }
 
 std::string xpCloudFileDBService::storedVersion(base::Database& database, int listNumber) {

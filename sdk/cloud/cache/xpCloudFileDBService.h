@@ -72,6 +72,8 @@ class xpCloudFileDBService {
 
   xpCloudFileDBService();
 
+  void markVersions(const Login& login);  // see cloud::LostVersions
+
   // Directories.
 
   void fetchCloudDirFileList(const Login& login, const Dirkey& dirkey,
@@ -127,7 +129,7 @@ class xpCloudFileDBService {
                                      cloud::CategoryBlock callback);
   void fetchCloudFileVersion(const Login& login, int category,
                              std::function<void(cloud::ListState state, int code)> callback);
-  void updateCloudFileVersion(const Login& login, int category, const std::string& version);
+  void updateCloudFileVersion(const Login& login, int category, const cloud::VersionStep& step);
   /// As for directories.
   void updateCloudFileList(const Login& login, int category, const cloud::CategoryPage& page,
                            const std::string& since, bool upward);

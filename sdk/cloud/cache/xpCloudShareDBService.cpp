@@ -1,5 +1,6 @@
 #include "sdk/cloud/cache/xpCloudShareDBService.h"
 
+#include "sdk/cloud/cache/LostVersions.h"
 #include "sdk/cloud/cache/MessageTable.h"
 #include "sdk/cloud/protocol/album.pb.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
@@ -136,6 +137,14 @@ void xpCloudShareDBService::fetchVersion(const Login& login, const char* operati
       login, service + operation,
       [=](base::Database& database, std::string& version) { version = versionOf(database, list); },
       std::move(callback));
+}
+
+/// But for that of the albums, which come as a whole each time.
+void xpCloudShareDBService::markVersions(const Login& login) {
+  worker_.write(login, service + "markVersions", [](base::Database& database) {
+    run(database, cloud::LostVersions::markColumn("table_version") + " WHERE list <> ?",
+        Blob{albumList});
+  });
 }
 
 // Albums.

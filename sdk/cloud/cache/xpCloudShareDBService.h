@@ -36,6 +36,8 @@ class xpCloudShareDBService {
 
   xpCloudShareDBService();
 
+  void markVersions(const Login& login);  // see cloud::LostVersions
+
   // Albums, the newest first.
   void fetchDirListVersion(const Login& login, VersionBlock callback);
   void updateDirListVersion(const Login& login, const std::string& version);

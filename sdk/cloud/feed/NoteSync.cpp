@@ -37,9 +37,11 @@ void xpCloudNoteBiz::Sync::begin(bool anew) {
         if (code != 0) return block_(nullptr, true, xpZelvarDataFrom::database, code);
         const Memory memory = notes_.memory_.get(login_);
         known_ = memory.version;
-        // After a failed read or write, the changes since the stored version are not enough.
-        const bool inStep = memory.notes && known_.value_or(stored.version) == stored.version;
-        follow({.version = inStep ? stored.version : ""}, Goal::all);
+        // After a failed read or write, the changes since the stored version are not enough. A lost
+        // one is needed to find what the service has lost.
+        const bool isOfUse = cloud::LostVersions::isMarked(stored.version) ||
+                             known_.value_or(stored.version) == stored.version;
+        follow({.version = memory.notes && isOfUse ? stored.version : ""}, Goal::all);
       });
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "sdk/cloud/cache/ListSync.h"
 #include "sdk/cloud/feed/xpCloudNoteBiz.h"
-#include "sdk/cloud/net/ListSync.h"
 
 /// Merges what the service has changed into the user's notes.
 class xpCloudNoteBiz::Sync final : public cloud::ListSync<zelvar::NoteInfoListGetMsgRsp> {

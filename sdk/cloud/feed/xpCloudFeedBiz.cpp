@@ -1,8 +1,8 @@
 #include "sdk/cloud/feed/xpCloudFeedBiz.h"
 
 #include "base/Process.h"
+#include "sdk/cloud/cache/ListSync.h"
 #include "sdk/cloud/net/ListChanges.h"
-#include "sdk/cloud/net/ListSync.h"
 #include "sdk/cloud/protocol/feed.pb.h"
 
 namespace {
@@ -94,12 +94,12 @@ class PageSync final : public cloud::ListSync<Response> {
  private:
   using Sync = cloud::ListSync<Response>;
 
-  void begin(bool) override {
+  void begin(bool anew) override {
     cloud::fileCache().fetchFeedVersion(
         load_.login, load_.key,
-        [this, self = this->shared_from_this()](std::string version, bool ended, int code) {
+        [=, this, self = this->shared_from_this()](std::string version, bool ended, int code) {
           if (code != 0) return load_.end(false, xpZelvarDataFrom::database, code);
-          if (load_.cacheUnread) {
+          if (anew || load_.cacheUnread) {
             version.clear();
           } else if (ended && !load_.refresh) {
             return load_.end(false, xpZelvarDataFrom::database, 0);

@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "sdk/cloud/cache/ListSync.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
-#include "sdk/cloud/net/ListSync.h"
 
 /// A directory that is being brought up to date for all who wait for it: from the cache, when
 /// memory holds nothing, and then from the service.

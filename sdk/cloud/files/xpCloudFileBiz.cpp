@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "base/Process.h"
-#include "sdk/cloud/net/ListSync.h"
+#include "sdk/cloud/cache/ListSync.h"
 #include "sdk/cloud/net/Logger.h"
 #include "sdk/cloud/protocol/library.pb.h"
 
@@ -18,10 +18,7 @@ constexpr Command<zelvar::LibPicVideoInfoListGetMsgReq, zelvar::LibPicVideoInfoL
 constexpr Command<zelvar::DiskFileBatchQueryMsgReq, zelvar::DiskFileBatchQueryMsgRsp> kQueryFiles{
     "disk_get", 2206};
 constexpr int kStarredFiles = 101;
-constexpr int kPicturesAndVideos = 24;
 constexpr int kTimesInPage = 1000;
-/// Stored like the version of a list once that of the pictures and videos had to begin anew.
-constexpr int kLossNote = -26114;
 
 void reportFailure(const cloud::CategoryBlock& block, xpZelvarDataFrom source, int code) {
   block(nullptr, nullptr, false, true, source, code);
@@ -43,7 +40,10 @@ class CategorySync final : public cloud::ListSync<cloud::CategoryPage> {
 
  private:
   void begin(bool anew) override {
-    if (anew) forgetVersion();
+    if (anew) {
+      call_.whole = true;
+      cloud::fileCache().updateCloudFileVersion(call_.login, call_.category, {.to = ""});
+    }
     const auto use = [this, self = shared_from_this()](const cloud::ListState& state, int code) {
       if (code != 0) return reportFailure(call_.block, xpZelvarDataFrom::database, code);
       // Only the end of a load that has begun anew shows what is gone.
@@ -54,14 +54,6 @@ class CategorySync final : public cloud::ListSync<cloud::CategoryPage> {
              onlyNews ? Goal::news : (call_.whole ? Goal::all : Goal::onePage));
     };
     cloud::fileCache().fetchCloudFileVersion(call_.login, call_.category, use);
-  }
-
-  void forgetVersion() {
-    call_.whole = true;
-    cloud::fileCache().updateCloudFileVersion(call_.login, call_.category, "");
-    if (call_.category == kPicturesAndVideos) {
-      cloud::fileCache().updateCloudFileVersion(call_.login, kLossNote, "lost");
-    }
   }
 
   void request(const cloud::ListPlace& place) override {
@@ -155,8 +147,10 @@ class TimesSync final : public cloud::ListSync<Times> {
             .hasEntries = !page.items().empty()};
   }
 
-  bool use(const std::shared_ptr<const Times>& page, const Step&) override {
-    cloud::fileCache().updateCloudFileVersion(login_, kListTimes.number, page->server_version());
+  bool use(const std::shared_ptr<const Times>& page, const Step& step) override {
+    cloud::fileCache().updateCloudFileVersion(
+        login_, kListTimes.number,
+        cloud::VersionStep::behind(step.from.version, page->server_version()));
     block_(page, 0);
     return true;
   }
@@ -254,20 +248,11 @@ void xpCloudFileBiz::searchFileFromDB(const std::string& keyword, uint32_t limit
 
 void xpCloudFileBiz::fetchPicVideoInfo(TimesBlock block) {
   const cloud::Login login = cloud::currentLogin();
-  cloud::fileCache().fetchCloudFileVersion(
-      login, kLossNote, [=, this, block = std::move(block)](const cloud::ListState& note, int) {
-        const bool anew = beginsAnew_.get(login);
-        const auto answer = [=, this](const auto& page, int code) {
-          if (code == kVersionLost) beginsAnew_.set(login, true);
-          if (code == 0 && anew && beginsAnew_.get(login)) {
-            beginsAnew_.set(login, false);
-            cloud::fileCache().updateCloudFileVersion(login, kLossNote, "");
-          }
-          block(page, code);
-        };
-        if (!note.version.empty() && !anew) return answer(nullptr, kVersionLost);
-        std::make_shared<TimesSync>(login, anew, answer)->start();
-      });
+  const auto answer = [=, this, block = std::move(block)](const auto& page, int code) {
+    if (code == 0 || code == kVersionLost) beginsAnew_.set(login, code != 0);
+    block(page, code);
+  };
+  std::make_shared<TimesSync>(login, beginsAnew_.get(login), answer)->start();
 }
 
 void xpCloudFileBiz::fetchFileInfo(

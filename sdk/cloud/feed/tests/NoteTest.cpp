@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "base/Process.h"
+#include "sdk/cloud/cache/LostVersions.h"
 #include "sdk/cloud/feed/xpCloudNoteBiz.h"
 #include "sdk/cloud/net/testing/ScriptedPhone.h"
 #include "sdk/cloud/protocol/note.pb.h"
@@ -168,6 +169,22 @@ TEST_F(Notes, AreKeptUntilAServiceThatHasLostThemHasThemAgain) {
     EXPECT_THAT(titles(early), UnorderedElementsAre("note 0", "note 1"));
     EXPECT_EQ(synced != nullptr, failure == 0);
   }
+  EXPECT_THAT(titles(synced), UnorderedElementsAre("note 0", "note 1"));
+}
+
+TEST_F(Notes, AreBroughtBackAlsoWhenAnotherListHasLearnedOfTheLoss) {
+  add(2);
+  fetch();
+  changes.pop_back();
+  context->on<NoteReturnMsgReq, NoteReturnMsgRsp>(14031, [&](const auto& request, auto&) {
+    changes.push_back(request.note());
+    return 0;
+  });
+  run([] {
+    const auto lost = base::shared<LostVersions>();
+    lost->markAll(lost->number());
+  });
+  fetch();
   EXPECT_THAT(titles(synced), UnorderedElementsAre("note 0", "note 1"));
 }
 

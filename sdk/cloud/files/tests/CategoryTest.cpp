@@ -266,7 +266,7 @@ TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
   restart();
   EXPECT_EQ(fetch(), xpCloudFileBiz::kVersionLost);
   EXPECT_EQ(fetch(), 0);
-  EXPECT_THAT(times, ElementsAre("t", "t", ""));
+  EXPECT_THAT(times, ElementsAre("t", ""));
 }
 
 TEST_F(Category, EndsAQuestionForAnAddressThatNobodyAnswers) {

@@ -40,13 +40,14 @@ std::string lineOf(const DirItem& dir) {
   return "dir " + base::toHex(dir.dirkey()) + " " + dir.dir_name();
 }
 std::string lineOf(const FileItem& file) {
-  return "file " + file.file_id() + " " + file.file_name() + " " + std::to_string(file.file_size());
+  return "file " + file.file_id() + " " + file.file_name() + " " +
+         std::to_string(file.file_size()) + (file.star_flag() != 0 ? " *" : "");
 }
 
-/// With the star, the place and the picture group.
-std::string starredLineOf(const FileItem& file) {
-  return lineOf(file) + (file.star_flag() != 0 ? " *" : "") + " place " +
-         file.ext_info().event_id() + " group " + std::to_string(file.ext_info().pic_group_id());
+/// With the place and the picture group, which a folder does not tell.
+std::string wholeLineOf(const FileItem& file) {
+  return lineOf(file) + " place " + file.ext_info().event_id() + " group " +
+         std::to_string(file.ext_info().pic_group_id());
 }
 
 Lines flat(const Tree& tree) {
@@ -283,7 +284,7 @@ class Story {
     for (const int category : kCategories) {
       const auto files = onService<FileList>([&] { return other(user).category(category); });
       Lines lines;
-      for (const auto& file : *files) lines.insert(starredLineOf(*file));
+      for (const auto& file : *files) lines.insert(wholeLineOf(*file));
       expectSame(cachedCategory(category), lines, "category " + std::to_string(category));
       EXPECT_EQ(kept_->lists[category].ids, idsOf(files)) << "kept of category " << category;
     }
@@ -429,14 +430,28 @@ class Story {
     const std::filesystem::path from = folder_ / (back ? "backup" : "cloud");
     const std::filesystem::path to = folder_ / (back ? "cloud" : "backup");
     if (!exists(from)) return;
-    // The service can't tell of a deletion that it has lost too, unless the phone knew its number.
-    if (back) settle();
+    if (back) hearOfTheService();
     machine_.call(service_, [&] {
       cloud_.reset();
       std::filesystem::remove_all(to);
       std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
       cloud_.emplace(folder_ / "cloud");
     });
+  }
+
+  /// It can tell of its loss only if the phone has loaded some list since the copy was made.
+  void hearOfTheService() {
+    for (const uint64_t user : {1, 2}) {
+      switchUser(user);
+      whenAllIsQuiet();
+      await([&](auto done) {
+        base::shared<xpCloudDirBiz>()->fetchDirFileList(
+            other(user).root(), [=](const auto&, const auto&, bool finished, auto, int) {
+              if (finished) done();
+            });
+      });
+    }
+    phone_->lossPercent = kLossPercent;
   }
 
   void step() {
@@ -641,7 +656,7 @@ class Story {
           currentLogin(), category, 0,
           [&, done](const FileList& files, const FileList&, bool, bool finished, xpZelvarDataFrom,
                     int) {
-            for (const auto& file : *files) lines.insert(starredLineOf(*file));
+            for (const auto& file : *files) lines.insert(wholeLineOf(*file));
             if (finished) done();
           });
     });

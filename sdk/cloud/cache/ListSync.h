@@ -5,6 +5,8 @@
 #include <string>
 #include <utility>
 
+#include "base/Process.h"
+#include "sdk/cloud/cache/LostVersions.h"
 #include "sdk/cloud/net/xpNetService.h"
 
 namespace cloud {
@@ -61,10 +63,12 @@ class ListSync : public std::enable_shared_from_this<ListSync<Page>> {
   virtual bool use(const std::shared_ptr<const Page>& page, const Step& step) = 0;
   virtual void fail(int code) = 0;
 
+  /// From the stored version, as it is.
   void follow(ListPlace place, Goal goal) {
-    place_ = std::move(place);
+    const bool isLost = LostVersions::isMarked(place.version);
+    place_ = {LostVersions::withoutMarks(std::move(place.version)), place.upward};
     goal_ = goal;
-    request(place_);
+    isLost && !std::exchange(hasBegunAnew_, true) ? begin(true) : ask();
   }
 
   /// That of the last request.
@@ -77,8 +81,16 @@ class ListSync : public std::enable_shared_from_this<ListSync<Page>> {
   }
 
  private:
+  void ask() {
+    lossNumber_ = base::shared<LostVersions>()->number();
+    request(place_);
+  }
+
   void receive(int code, const std::shared_ptr<const Page>& page) {
-    if (code == kVersionLost && !std::exchange(hasBegunAnew_, true)) return begin(true);
+    if (code == kVersionLost && !std::exchange(hasBegunAnew_, true)) {
+      base::shared<LostVersions>()->markAll(lossNumber_);
+      return begin(true);
+    }
     if (code != 0) return fail(code);
 
     const PageEnd end = endOf(*page);
@@ -91,20 +103,21 @@ class ListSync : public std::enable_shared_from_this<ListSync<Page>> {
     const ListPlace next = {end.version, place_.upward && (!end.finished || isLast)};
     if (!use(page, {place_, next, isLast}) || isLast) return;
     place_ = next;
-    request(place_);
+    ask();
   }
 
   /// A page that leads nowhere: to go on from its version would undo what there is.
   void repeat() {
     constexpr int kMaxEmptyPages = 3;
     if (++emptyPages_ == kMaxEmptyPages) return fail(responseNotRead);
-    request(place_);
+    ask();
   }
 
   ListPlace place_;
   Goal goal_ = Goal::all;
   bool hasBegunAnew_ = false;
-  int emptyPages_ = 0;  // in a row
+  uint64_t lossNumber_ = 0;  // at the last request
+  int emptyPages_ = 0;       // in a row
 };
 
 }  // namespace cloud

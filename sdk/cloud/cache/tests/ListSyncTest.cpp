@@ -1,4 +1,4 @@
-#include "sdk/cloud/net/ListSync.h"
+#include "sdk/cloud/cache/ListSync.h"
 
 #include <gtest/gtest.h>
 
@@ -81,6 +81,11 @@ TEST(ListSync, DecidesAfterEachPageHowItGoesOn) {
        {{"a", "1"}, {"", "", true}},
        " down:a down1:."},
       {"a lost version", known, 'a', {{"", "", false, lost}, {"a", "1", true}}, " up5 down:a."},
+      {"a version that another list has lost",
+       {.version = "lost:5", .upward = true},
+       'a',
+       {{"a", "1", true}},
+       " down:a."},
       {"lost once more", known, 'a', {{"", "", false, lost}}, " up5 down!190410"},
       {"a list that nobody wants any more", start, 'a', {{"unwanted", "1"}}, " down:unwanted"},
   };

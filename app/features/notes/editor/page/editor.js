@@ -273,6 +273,10 @@ window.ZVEditor = (() => {
     all('button').forEach(node => node.replaceWith(...node.childNodes));
     all('svg').forEach(drawing => drawing.replaceWith(pictureOf(drawing)));
     darkenPaleLetters();
+    // Below a table that ends the text, nobody could write.
+    let end = content.node.lastElementChild;
+    while (end && !end.matches('table')) end = end.lastElementChild;
+    if (end) content.node.append(parse('<br>'));
     editor.replaceInputElement();
   }
 

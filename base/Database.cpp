@@ -8,21 +8,42 @@ namespace {
 
 constexpr int kBusyMs = 5000;
 
-std::filesystem::path prepared(std::filesystem::path path) {
+/// After a failed fsync, the system takes for written what the disk has lost. SQLite writes over it
+/// with the next commit, but would find it among the commits when the program is killed before
+/// that.
+void writeAgain(const std::filesystem::path& log) {
+  std::error_code missing;
+  if (!std::filesystem::exists(log, missing)) return;
+  const auto file = File::open(log, FileMode::readWrite);
+  std::string piece(1 << 20, '\0');
+  bool isWritten = file.has_value();
+  for (int64_t at = 0; isWritten && at < file->size(); at += std::ssize(piece)) {
+    const auto count = file->readAt(at, piece.data(), piece.size());
+    isWritten = count && file->writeAt(at, {piece.data(), *count});
+  }
+  if (!isWritten || !file->sync()) {
+    throw SQLite::Exception("the latest commits cannot be synced", SQLITE_IOERR);
+  }
+}
+
+std::filesystem::path prepared(std::filesystem::path path, Durable durable) {
   std::error_code ignored;  // without its folder the file cannot be opened either
   std::filesystem::create_directories(path.parent_path(), ignored);
+  if (durable == Durable::machine) writeAgain(path.string() + "-wal");
   return path;
 }
 
 }  // namespace
 
-Database::Database(std::filesystem::path path)
-    : path_(prepared(std::move(path))),
+Database::Database(std::filesystem::path path, Durable durable)
+    : path_(prepared(std::move(path), durable)),
       // One thread at a time, so SQLite need not lock for every value that is read.
       database_(std::make_unique<SQLite::Database>(
           path_.string(), SQLite::OPEN_READWRITE | SQLite::OPEN_CREATE | SQLite::OPEN_NOMUTEX,
           kBusyMs)) {
-  database_->exec("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA temp_store=MEMORY");
+  const std::string synced = durable == Durable::machine ? "FULL" : "NORMAL";
+  database_->exec("PRAGMA journal_mode=WAL; PRAGMA temp_store=MEMORY; PRAGMA synchronous=" +
+                  synced);
   struct stat facts {};
   if (::stat(path_.c_str(), &facts) == 0) {
     device_ = facts.st_dev;

@@ -8,6 +8,8 @@
 #include <string>
 #include <unordered_map>
 
+#include "base/Files.h"
+
 namespace base {
 
 /// One SQLite file with its prepared statements. Belongs to one thread at a time. Errors are thrown
@@ -15,8 +17,9 @@ namespace base {
 class Database {
  public:
   /// Makes the file and its folder when missing. What a transaction has committed survives the
-  /// death of the program at any moment.
-  explicit Database(std::filesystem::path path);
+  /// death of the program at any moment, or that of the machine too: then nobody sees it any
+  /// earlier, and this has to be the first connection.
+  explicit Database(std::filesystem::path path, Durable durable = Durable::process);
 
   /// Prepared once, kept, and ready to bind. Do not hold it across another call with the same text.
   SQLite::Statement& statement(const std::string& sql);

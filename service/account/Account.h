@@ -61,8 +61,6 @@ struct Account {
   uint64_t user;
   /// That of the data before this connection has written anything.
   uint64_t firstRevision;
-  /// Cleared where the answer promises nothing, and a power cut may undo the change.
-  bool mustLast = true;
   /// Files of which the answer says that the cloud has them. Their contents are read before it goes
   /// out; after a damaged one the command is done again.
   std::vector<Entry> promised = {};

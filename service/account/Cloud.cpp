@@ -18,7 +18,6 @@
 #include "sdk/cloud/protocol/Envelope.h"
 #include "service/account/Account.h"
 #include "service/account/Archives.h"
-#include "service/account/CommitLog.h"
 #include "service/account/ContentChecks.h"
 #include "service/account/DiskReserve.h"
 #include "service/account/Items.h"
@@ -90,6 +89,11 @@ constexpr const char* kAccountTables = R"(
 /// Values of the service itself stand beside those of the users.
 constexpr uint64_t kNobody = 0;
 
+/// Pages of SQLite's write-ahead log: so many are worth moving to the database, and with so many it
+/// has to be done.
+constexpr int kLongLog = 1000;
+constexpr int kVeryLongLog = 8 * kLongLog;
+
 /// One that names more than a few hundred files.
 constexpr size_t kLongRequest = 64 << 10;
 
@@ -123,9 +127,8 @@ uint32_t commandNumber(std::string_view text) {
 class Cloud::Model {
  public:
   Model(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
-      : log_(durable),
-        reserve_(reserveIn(folder, durable)),
-        records_(prepare(folder)),
+      : reserve_(reserveIn(folder, durable)),
+        records_(prepare(folder, durable)),
         links_(std::move(address), secret()),
         lists_(databasePath(folder), revision_),
         searches_(databasePath(folder), revision_),
@@ -133,7 +136,12 @@ class Cloud::Model {
                 [this](const auto& work) { read(work); }, background_),
         archives_(records_.database,
                   [this](uint64_t user, const auto& work) { with(user, work); }) {
-    log_.attach(records_.database);
+    // In place of SQLite's own, which shortens the log at any time: see shortenLog().
+    const auto count = [](void* pages, sqlite3*, const char*, int now) {
+      *static_cast<int*>(pages) = now;
+      return SQLITE_OK;
+    };
+    sqlite3_wal_hook(records_.database.handle().getHandle(), count, &logPages_);
     records_.database.transaction([this] { records_.tree.skipChanges(); });
     // SQLite's own 2 MB would read a large account from the disk's cache again and again.
     records_.database.execute("PRAGMA cache_size=-65536");
@@ -148,8 +156,7 @@ class Cloud::Model {
         records_.tree.forgetChanges(static_cast<uint64_t>(user));
       }
     });
-    log_.sync();
-    show();
+    noteRevision();
   }
 
   ~Model() { background_->stop(); }
@@ -158,30 +165,18 @@ class Cloud::Model {
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
     if (reserve_) reserve_->adapt();
-    // What a failed sync has left counts as made from here on, so it has to last first.
-    if (log_.hasUnsynced()) log_.sync();
-    const int changes = records_.database.handle().getTotalChanges();
-    bool isChanged = false;
-    bool mustLast = false;
     try {
       records_.database.transaction([&] {
         Account account = accountOf(records_, user, firstRevision_);
         work(account);
-        isChanged = records_.database.handle().getTotalChanges() != changes;
-        mustLast = isChanged && (account.mustLast || log_.isLong());
-        if (!mustLast) return;
-        // Nobody may rely on what a power cut can still undo.
-        isSyncing_ = true;
-        lists_.hold();
       });
     } catch (...) {
       records_.albums.takeChanged();  // nothing has happened
-      show();
+      noteRevision();
       throw;
     }
-    if (mustLast) log_.sync();
-    show();
-    if (mustLast && log_.isLong()) shortenLog();
+    noteRevision();
+    if (logPages_ >= kLongLog) shortenLog();
     freeReleased();
     const std::set<uint64_t> members = records_.albums.takeChanged();
     if (members.empty() || !albumNews_) return;
@@ -236,8 +231,8 @@ class Cloud::Model {
     return DiskReserve(folder / "reserve");
   }
 
-  static base::Database prepare(const std::filesystem::path& folder) {
-    base::Database database(databasePath(folder));
+  static base::Database prepare(const std::filesystem::path& folder, base::Durable durable) {
+    base::Database database(databasePath(folder), durable);
     checkVersion(database);
     shrink(database);
     database.execute(kAccountTables);
@@ -250,32 +245,30 @@ class Cloud::Model {
   }
 
   void readAs(uint64_t user, Reader& reader, const std::function<void(Account&)>& work) {
-    bool isSyncing = false;
     reader.read([&](Records& records, uint64_t revision) {
-      isSyncing = &reader == &searches_ && isSyncing_;
       Account account = accountOf(records, user, revision);
       work(account);
     });
-    if (isSyncing) with(kNobody, [](Account&) {});  // what it has seen lasts after that
   }
 
-  /// Lets everybody see what has been committed.
-  void show() {
-    lists_.release();  // first: who has heard of the new revision may ask at once
-    revision_ = accountOf(records_, kNobody, firstRevision_).revision();
-    isSyncing_ = false;
-  }
+  void noteRevision() { revision_ = accountOf(records_, kNobody, firstRevision_).revision(); }
 
-  /// Waits for a search only when one after the other has kept the log from beginning anew.
+  /// Moves the log to the database while nobody reads. Beside a reader, SQLite would move a part of
+  /// it, sync the database only with the last part, and never move the first again: what a failed
+  /// fsync had lost of that would be gone.
   void shortenLog() {
-    const auto shorten = [this] { log_.shorten(); };
-    log_.isVeryLong() ? searches_.pause(shorten) : searches_.tryPause(shorten);
+    const bool waits = logPages_ >= kVeryLongLog;
+    const auto searches = searches_.pause(waits);
+    const auto lists = lists_.pause(waits);
+    if (!searches || !lists) return;
+    logPages_ = 0;  // when it fails, the next commit tries again
+    (void)sqlite3_wal_checkpoint_v2(records_.database.handle().getHandle(), "main",
+                                    SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
   }
 
   /// Thousands of contents go little by little, so that nobody has to wait for them.
   void freeReleased() {
-    // A power cut may still bring back the files whose contents would go.
-    if (log_.hasUnsynced() || isFreeing_) return;
+    if (isFreeing_) return;
     isFreeing_ = records_.contents.freeReleased();
     if (!isFreeing_) return;
     background_->postAfter(ContentChecks::kPause, [this] {
@@ -311,14 +304,13 @@ class Cloud::Model {
   const uint64_t firstRevision_ = static_cast<uint64_t>(base::clock().wallMs()) * 1000;
   /// Of what everybody may see.
   std::atomic<uint64_t> revision_ = firstRevision_;
-  CommitLog log_;
+  int logPages_ = 0;
   std::optional<DiskReserve> reserve_;
   AlbumNews albumNews_;
   Records records_;
   const Links links_;
   Reader lists_;
-  Reader searches_;  // for those who read very much
-  std::atomic<bool> isSyncing_ = false;
+  Reader searches_;         // for those who read very much
   bool isFreeing_ = false;  // goes on after a pause
   const base::ExecutorPtr background_ = base::makeExecutor("contents");
   ContentChecks checks_;

@@ -106,7 +106,6 @@ void ContentChecks::readUnread(const std::string& sha) {
   const auto facts = readFacts(upload, small.value_or(""), Patience::full);
   if (!facts) return;
   change_([&](Account& account) {
-    account.mustLast = false;
     account.contents.keep(sha, facts);
     for (const Entry& file : account.tree.filesWith(sha)) {
       const std::string media = account.uploads.media(file);
@@ -122,7 +121,6 @@ void ContentChecks::readNextHour() {
   attempt("contents cannot be checked", [&] {
     const int64_t now = base::clock().wallMs() / kHour.count();
     change_([&](Account& account) {
-      account.mustLast = false;
       const int64_t last = numberValue(account, kHourRead);
       // The clock may have been ahead.
       if (last == 0 || last > now) return setValue(account, kHourRead, std::to_string(now));
@@ -145,10 +143,7 @@ void ContentChecks::readEach(std::vector<Entry> files, int64_t hour) {
   background_->postAfter(kPause, [this, files = std::move(files), hour]() mutable {
     if (files.empty()) {
       const bool isNoted = attempt("contents cannot be checked", [&] {
-        change_([&](Account& account) {
-          account.mustLast = false;
-          setValue(account, kHourRead, std::to_string(hour));
-        });
+        change_([&](Account& account) { setValue(account, kHourRead, std::to_string(hour)); });
       });
       return isNoted ? readNextHour() : waitForNextHour();
     }

@@ -8,35 +8,15 @@ Reader::Reader(const std::filesystem::path& path, const std::atomic<uint64_t>& r
 }
 
 void Reader::read(const std::function<void(Records&, uint64_t revision)>& work) {
-  const std::lock_guard next(readers_);
   const std::lock_guard lock(turns_);
-  if (held_) return work(records_, heldRevision_);
   // Before the snapshot: clients drop what claims to show too much.
   const uint64_t revision = lastRevision_;
   const base::Database::Snapshot snapshot(records_.database);
   work(records_, revision);
 }
 
-void Reader::hold() {
-  const std::lock_guard lock(turns_);
-  if (held_) return;
-  heldRevision_ = lastRevision_;
-  held_.emplace(records_.database);
-}
-
-void Reader::release() {
-  const std::lock_guard lock(turns_);
-  held_.reset();
-}
-
-void Reader::pause(const std::function<void()>& work) {
-  const std::lock_guard lock(turns_);
-  work();
-}
-
-void Reader::tryPause(const std::function<void()>& work) {
-  const std::unique_lock lock(turns_, std::try_to_lock);
-  if (lock) work();
+std::unique_lock<Reader::Turns> Reader::pause(bool waits) {
+  return waits ? std::unique_lock(turns_) : std::unique_lock(turns_, std::try_to_lock);
 }
 
 }  // namespace service

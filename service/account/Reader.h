@@ -5,7 +5,6 @@
 #include <filesystem>
 #include <functional>
 #include <mutex>
-#include <optional>
 
 #include "base/Database.h"
 #include "service/account/Records.h"
@@ -15,6 +14,8 @@ namespace service {
 /// A connection for whoever only reads. It shows what was last committed, and never waits for those
 /// who write; one reads after the other. Any thread.
 class Reader {
+  class Turns;
+
  public:
   /// For a database whose tables are there. `revision` is at most that of the last commit.
   Reader(const std::filesystem::path& path, const std::atomic<uint64_t>& revision);
@@ -22,17 +23,12 @@ class Reader {
   /// All that the work reads is of one moment, and of this revision or a later one. Writing throws.
   void read(const std::function<void(Records&, uint64_t revision)>& work);
 
-  /// Until release(), it shows what it shows now: what comes next may not last.
-  void hold();
-  void release();
-
-  /// Runs the work while nobody reads.
-  void pause(const std::function<void()>& work);
-  /// The same, but not at all when somebody reads now.
-  void tryPause(const std::function<void()>& work);
+  /// Nobody reads as long as the caller has this lock. Without waiting, it may not get it.
+  std::unique_lock<Turns> pause(bool waits);
 
  private:
-  /// Whoever has waited longest is next. A mutex may go to the same busy thread for ever.
+  /// A ticket lock: whoever has waited longest is next. A mutex may go to the same busy thread for
+  /// ever.
   class Turns {
    public:
     void lock() {
@@ -53,12 +49,10 @@ class Reader {
     std::atomic<uint32_t> turn_ = 0;
   };
 
-  Turns readers_;  // only one of them waits for the connection: those who write come next
+  Turns readers_;  // only one of them waits for the connection: pause() comes next
   Turns turns_;
   Records records_;
   const std::atomic<uint64_t>& lastRevision_;
-  std::optional<base::Database::Snapshot> held_;
-  uint64_t heldRevision_ = 0;
 };
 
 }  // namespace service

@@ -32,7 +32,6 @@ void expectFile(Account& account, const Entry& folder, const Request& request, R
   checkSpace(account, folder, file.size);
 
   const Uploads::Expected expected = account.uploads.expect(account.user, folder, file);
-  account.mustLast = expected.checkKey.empty();
   reply.set_file_id(expected.fileId);
   reply.set_file_exist(expected.checkKey.empty());
   reply.set_file_type(static_cast<uint32_t>(fileKind(file.name)));

@@ -53,11 +53,8 @@ QString nicknameFor(const LoginAccount& account) {
 LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud, base::Durable durable)
     : database_(openKept(file,
                          [&] {
-                           base::Database database(file);
+                           base::Database database(file, durable);
                            checkVersion(database);
-                           if (durable == base::Durable::machine) {
-                             database.execute("PRAGMA synchronous=FULL");
-                           }
                            database.execute(kSchema);
                            upgrade(database);
                            return database;

@@ -61,7 +61,7 @@ TEST_F(CloudTest, APasswordIsCheckedAndLocksAfterTooManyTries) {
   });
 }
 
-TEST_F(CloudTest, TheLogStaysShortAlsoWhenNothingHasToLast) {
+TEST_F(CloudTest, TheLogStaysShort) {
   steps([this] {
     for (int count = 0; count < 1000; ++count) {
       const std::string name = std::to_string(count) + ".jpg";

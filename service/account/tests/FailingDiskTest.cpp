@@ -6,8 +6,6 @@
 #include <functional>
 #include <utility>
 
-#include "base/Executor.h"
-#include "base/Wait.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/directory.pb.h"
@@ -80,21 +78,19 @@ TEST(FailingDisk, AnUploadIsNotDoneUntilItIsOnTheDisk) {
   EXPECT_TRUE(cloud.finishUpload(key));
 }
 
-int foldersIn(const std::string& folder, CloudCaller& phone) {
-  zelvar::DiskDirFileInfoListMsgReq list;
-  list.set_dirkey(folder);
-  list.set_load_type(1);
-  return phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).dirs_size();
-}
-
-TEST(FailingDisk, NobodySeesWhatAPowerCutCanStillUndo) {
+TEST(FailingDisk, NobodySeesAChangeBeforeItIsOnTheDiskOrOneThatFailed) {
   const base::testing::QuietLog quiet;
   const base::testing::TempFolder folder;
   Cloud cloud(folder.path(), {}, base::Durable::machine);
   CloudCaller ada(cloud, 1);
   CloudCaller phone(cloud, 1);
   const std::string root = ada.root();
-  const auto folders = [&] { return foldersIn(root, phone); };
+  const auto folders = [&] {
+    zelvar::DiskDirFileInfoListMsgReq list;
+    list.set_dirkey(root);
+    list.set_load_type(1);
+    return phone.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list).dirs_size();
+  };
   int seen = -1;
   whileSyncing = [&] { seen = folders(); };
   ada.makeFolder(root, "first");
@@ -108,45 +104,7 @@ TEST(FailingDisk, NobodySeesWhatAPowerCutCanStillUndo) {
   EXPECT_EQ(folders(), 1);
   ada.makeFolder(root, "third");
   EXPECT_EQ(ada.code(), 0);
-  EXPECT_EQ(folders(), 3);
-}
-
-TEST(FailingDisk, NobodySeesThatAfterAReadThatFailedEither) {
-  const base::testing::QuietLog quiet;
-  const base::testing::TempFolder folder;
-  Cloud cloud(folder.path(), {}, base::Durable::machine);
-  CloudCaller ada(cloud, 1);
-  CloudCaller phone(cloud, 1);
-  const std::string root = ada.root();
-  const auto folders = [&] { return foldersIn(root, phone); };
-  isFailing = true;
-  ada.makeFolder(root, "new");
-  isFailing = false;
-  readError = ESTALE;  // SQLite then ends the transaction
-  folders();
-  readError = 0;
-  EXPECT_NE(phone.code(), 0);
-  EXPECT_EQ(folders(), 0);
-  EXPECT_EQ(phone.code(), 0);
-}
-
-TEST(FailingDisk, WhoeverReadsMuchIsAnsweredOnceThatLasts) {
-  const base::testing::TempFolder folder;
-  Cloud cloud(folder.path(), {}, base::Durable::machine);
-  CloudCaller ada(cloud, 1);
-  const std::string root = ada.root();
-  const base::Signal isAnswered;
-  bool isEarly = false;
-  whileSyncing = [&] {
-    base::globalExecutor()->post([&] {
-      cloud.sharedLinks(1);
-      isAnswered.raise();
-    });
-    isEarly = isAnswered.wait(base::Millis(50));
-  };
-  ada.makeFolder(root, "new");
-  EXPECT_FALSE(isEarly);
-  EXPECT_TRUE(isAnswered.wait());
+  EXPECT_EQ(folders(), 2);
 }
 
 TEST(FailingDisk, OneThatCouldNotBeReadForAMomentIsReadAgain) {

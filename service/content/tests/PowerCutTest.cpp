@@ -171,7 +171,11 @@ TEST(PowerCut, TakesNothingThatAClientWasToldToBeInTheCloud) {
   });
 }
 
-TEST(PowerCut, TakesNoNoteThatWasWrittenBesideASearch) {
+/// Of so many files in one request: whoever names thousands reads beside the lists.
+class PowerCutBesideAReader : public ::testing::TestWithParam<int> {};
+INSTANTIATE_TEST_SUITE_P(PowerCut, PowerCutBesideAReader, ::testing::Values(50, 5000));
+
+TEST_P(PowerCutBesideAReader, TakesNoNote) {
   using namespace std::chrono_literals;
   const base::testing::QuietLog quiet;
   const base::testing::TempFolder folder;
@@ -192,23 +196,23 @@ TEST(PowerCut, TakesNoNoteThatWasWrittenBesideASearch) {
         EXPECT_EQ(ada.code(), 0);
       }
     };
-    zelvar::DiskFileBatchQueryMsgReq search;
+    zelvar::DiskFileBatchQueryMsgReq list;
     const std::string photo = ada.addFile(ada.root(), "beach.jpg", "beach");
-    for (int count = 0; count < 5000; ++count) search.add_files()->set_file_id(photo);
-    const base::Signal isSearching;
+    for (int count = 0; count < GetParam(); ++count) list.add_files()->set_file_id(photo);
+    const base::Signal isReading;
     const base::Signal mayEnd;
     const base::Signal hasEnded;
     cloud.setStore({.has = [&](const std::string&, int64_t) {
-      isSearching.raise();
+      isReading.raise();
       return mayEnd.wait(20s);
     }});
 
     write(35);
     base::globalExecutor()->post([&, phone = CloudCaller(cloud, 7)]() mutable {
-      phone.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, search);
+      phone.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, list);
       hasEnded.raise();
     });
-    ASSERT_TRUE(isSearching.wait(20s));
+    ASSERT_TRUE(isReading.wait(20s));
     write(30);
     mayEnd.raise();
     ASSERT_TRUE(hasEnded.wait(20s));

@@ -164,7 +164,7 @@ class Cloud::Model {
   /// Runs the work in a transaction, with the user's part of the model.
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
-    if (reserve_) reserve_->adapt();
+    if (reserve_) reserve_->fill();
     try {
       records_.database.transaction([&] {
         Account account = accountOf(records_, user, firstRevision_);
@@ -176,7 +176,7 @@ class Cloud::Model {
       throw;
     }
     noteRevision();
-    if (logPages_ >= kLongLog) shortenLog();
+    if (logPages_ >= kLongLog) shortenLog(logPages_ >= kVeryLongLog);
     freeReleased();
     const std::set<uint64_t> members = records_.albums.takeChanged();
     if (members.empty() || !albumNews_) return;
@@ -197,13 +197,13 @@ class Cloud::Model {
   /// Runs the work as its command asks for. Short work that reads waits for no long one.
   void run(Command::Way way, bool isLong, uint64_t user,
            const std::function<void(Account&)>& work) {
-    if (way == Command::Way::change) return with(user, work);
+    if (way == Command::Way::change) return withRoom(user, work);
     try {
       readAs(user, isLong ? searches_ : lists_, work);
     } catch (const SQLite::Exception& error) {
       const bool hasToWrite = error.getErrorCode() == SQLITE_READONLY;
       if (way != Command::Way::seldomChange || !hasToWrite) throw;
-      with(user, work);
+      withRoom(user, work);
     }
   }
 
@@ -228,7 +228,7 @@ class Cloud::Model {
   static std::optional<DiskReserve> reserveIn(const std::filesystem::path& folder,
                                               base::Durable durable) {
     if (durable == base::Durable::process) return std::nullopt;
-    return DiskReserve(folder / "reserve");
+    return std::make_optional<DiskReserve>(folder / "reserve");
   }
 
   static base::Database prepare(const std::filesystem::path& folder, base::Durable durable) {
@@ -244,6 +244,26 @@ class Cloud::Model {
     return database;
   }
 
+  /// On a full disk, the work is done again in a log that begins anew, then with the reserve.
+  void withRoom(uint64_t user, const std::function<void(Account&)>& work) {
+    for (;;) {
+      try {
+        return with(user, work);
+      } catch (const SQLite::Exception& error) {
+        if (error.getErrorCode() != SQLITE_FULL || !makeRoom()) throw;
+      }
+    }
+  }
+
+  bool makeRoom() {
+    const std::lock_guard lock(mutex_);
+    const bool hasRoom =
+        logPages_ > 0 ||
+        (reserve_ && reserve_->giveTo(records_.database.handle().getFilename() + "-wal"));
+    shortenLog(true);
+    return hasRoom;
+  }
+
   void readAs(uint64_t user, Reader& reader, const std::function<void(Account&)>& work) {
     reader.read([&](Records& records, uint64_t revision) {
       Account account = accountOf(records, user, revision);
@@ -256,8 +276,7 @@ class Cloud::Model {
   /// Moves the log to the database while nobody reads. Beside a reader, SQLite would move a part of
   /// it, sync the database only with the last part, and never move the first again: what a failed
   /// fsync had lost of that would be gone.
-  void shortenLog() {
-    const bool waits = logPages_ >= kVeryLongLog;
+  void shortenLog(bool waits) {
     const auto searches = searches_.pause(waits);
     const auto lists = lists_.pause(waits);
     if (!searches || !lists) return;
@@ -305,7 +324,7 @@ class Cloud::Model {
   /// Of what everybody may see.
   std::atomic<uint64_t> revision_ = firstRevision_;
   int logPages_ = 0;
-  std::optional<DiskReserve> reserve_;
+  std::optional<DiskReserve> reserve_;  // outlives the database
   AlbumNews albumNews_;
   Records records_;
   const Links links_;

@@ -9,9 +9,10 @@ namespace service {
 namespace {
 
 constexpr int64_t kSize = 16 << 20;
+constexpr int64_t kPortion = 1 << 20;
+/// The rest is for the database, which may grow too.
+constexpr int64_t kPartOfLog = kPortion / 8 * 7;
 constexpr uintmax_t kPlenty = 128 << 20;
-/// Free space that a large transaction may use up.
-constexpr uintmax_t kNearlyFull = 8 << 20;
 
 uintmax_t spaceIn(const std::filesystem::path& folder) {
   std::error_code error;
@@ -22,20 +23,36 @@ uintmax_t spaceIn(const std::filesystem::path& folder) {
 }  // namespace
 
 DiskReserve::DiskReserve(std::filesystem::path file) : file_(std::move(file)) {
-  adapt();
+  if (spaceIn(file_.parent_path()) < kPortion) give();
+  fill();
 }
 
-void DiskReserve::adapt() {
-  const uintmax_t space = spaceIn(file_.parent_path());
-  if (!isHeld_ && space > kPlenty) {
-    // There may be one of an earlier run: whole, or empty from a copy.
-    const auto file = base::File::open(file_, base::FileMode::readWrite);
-    isHeld_ = file && ::posix_fallocate(file->descriptor(), 0, kSize) == 0;
-  }
-  std::error_code ignored;
-  if (space > kNearlyFull || !std::filesystem::remove(file_, ignored)) return;
+DiskReserve::~DiskReserve() {
+  take();
+}
+
+void DiskReserve::fill() {
+  if (!isWhole_ && spaceIn(file_.parent_path()) > kPlenty) isWhole_ = take();
+}
+
+bool DiskReserve::giveTo(const std::filesystem::path& log) {
+  const auto file = base::File::open(log, base::FileMode::readWrite);
+  return file && give() && ::posix_fallocate(file->descriptor(), file->size(), kPartOfLog) == 0;
+}
+
+/// As much as there is. The file may be one of an earlier run: whole, in part, or empty from a
+/// copy.
+bool DiskReserve::take() const {
+  const auto file = base::File::open(file_, base::FileMode::readWrite);
+  return file && ::posix_fallocate(file->descriptor(), 0, kSize) == 0;
+}
+
+bool DiskReserve::give() {
+  isWhole_ = false;
+  const auto file = base::File::open(file_, base::FileMode::readWrite);
+  if (!file || file->size() < kPortion || !file->truncate(file->size() - kPortion)) return false;
   base::logWarning("cloud", "the disk is full; what can still be done is to delete");
-  isHeld_ = false;
+  return true;
 }
 
 }  // namespace service

@@ -5,17 +5,28 @@
 namespace service {
 
 /// Space for the hour when the disk is full: without any, nothing could be deleted to make room,
-/// and the next start would fail. One thread at a time.
+/// and the next start would fail. Other programs take whatever is free, so it goes in portions, and
+/// to SQLite's log, which keeps its length until the database is closed. One thread at a time.
 class DiskReserve {
  public:
+  /// Before the database is opened, which takes some space.
   explicit DiskReserve(std::filesystem::path file);
+  /// After it is closed: takes what the log has been.
+  ~DiskReserve();
+  DiskReserve(const DiskReserve&) = delete;
+  DiskReserve& operator=(const DiskReserve&) = delete;
 
-  /// Takes the space while there is plenty, and gives it back to the disk when that is nearly full.
-  void adapt();
+  /// Takes the space while there is plenty.
+  void fill();
+  /// Makes the log longer, for a change that has found no room. False when nothing is left.
+  bool giveTo(const std::filesystem::path& log);
 
  private:
+  bool give();
+  bool take() const;
+
   const std::filesystem::path file_;
-  bool isHeld_ = false;
+  bool isWhole_ = false;
 };
 
 }  // namespace service

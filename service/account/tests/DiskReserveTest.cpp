@@ -28,18 +28,17 @@ TEST_F(DiskReserveTest, TakesTheSpaceThatAnEarlierOneDidNotGet) {
   EXPECT_TRUE(isHeld());
 }
 
-TEST_F(DiskReserveTest, IsThereAgainForTheNextFullDisk) {
+TEST_F(DiskReserveTest, GoesToTheLogOfADatabaseAndIsThereAgainForTheNextFullDisk) {
   const base::testing::QuietLog quiet;
-  DiskReserve reserve(file);
-  for (int round = 0; round < 2; ++round) {
-    {
-      const SmallDisk full(0);
-      reserve.adapt();
-      EXPECT_FALSE(isHeld());
-    }
-    reserve.adapt();
-    EXPECT_TRUE(isHeld());
+  const std::filesystem::path log = folder.path() / "log";
+  {
+    DiskReserve reserve(file);
+    const SmallDisk full(0);
+    while (reserve.giveTo(log)) reserve.fill();
+    EXPECT_FALSE(isHeld());
+    EXPECT_GT(std::filesystem::file_size(log), 10u << 20);
   }
+  EXPECT_TRUE(isHeld());
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -42,7 +43,9 @@ extern "C" [[gnu::visibility("default")]] int fdatasync(int descriptor) {
 }
 extern "C" [[gnu::visibility("default")]] ssize_t pwrite64(int descriptor, const void* bytes,
                                                            size_t size, off64_t offset) {
-  if (isFull) {
+  struct stat facts {};
+  if (isFull && ::fstat(descriptor, &facts) == 0 &&
+      offset + static_cast<off64_t>(size) > facts.st_size) {
     errno = ENOSPC;
     return -1;
   }
@@ -128,18 +131,24 @@ TEST(FailingDisk, OneThatCouldNotBeReadForAMomentIsReadAgain) {
   EXPECT_EQ(phone.root(), root);
 }
 
-TEST(FailingDisk, AFullOneIsToldAsSuch) {
+TEST(FailingDisk, AFullOneTakesChangesThatFitIntoTheReserveAndIsElseToldAsSuch) {
   const base::testing::QuietLog quiet;
-  const base::testing::TempFolder folder;
-  Cloud cloud(folder.path());
-  CloudCaller ada(cloud, 1);
-  const std::string root = ada.root();
-  isFull = true;
-  ada.makeFolder(root, "new");
-  isFull = false;
-  EXPECT_EQ(ada.code(), static_cast<int>(Code::noSpace));
-  ada.makeFolder(root, "new");
-  EXPECT_EQ(ada.code(), 0);
+  const std::pair<base::Durable, int> cases[] = {
+      {base::Durable::machine, 0},
+      {base::Durable::process, static_cast<int>(Code::noSpace)},  // has no reserve
+  };
+  for (const auto& [durable, code] : cases) {
+    const base::testing::TempFolder folder;
+    Cloud cloud(folder.path(), {}, durable);
+    CloudCaller ada(cloud, 1);
+    const std::string root = ada.root();
+    isFull = true;
+    ada.makeFolder(root, "new");
+    isFull = false;
+    EXPECT_EQ(ada.code(), code);
+    ada.makeFolder(root, "another");
+    EXPECT_EQ(ada.code(), 0);
+  }
 }
 
 TEST(FailingDisk, AnUploadThatIsDoneSurvivesAPowerCutWithItsContent) {

@@ -298,12 +298,12 @@ TEST_F(NotesTest, APictureThatNeverComesIsForgotten) {
   machine.runFor(20 * 24h);
   steps([&] {
     changeSomeNote();
-    EXPECT_TRUE(cloud->expectsNotePicture(id));
+    EXPECT_TRUE(cloud->senderOfNotePicture(id).has_value());
   });
   machine.runFor(11 * 24h);
   steps([&] {
     changeSomeNote();
-    EXPECT_FALSE(cloud->expectsNotePicture(id));
+    EXPECT_FALSE(cloud->senderOfNotePicture(id).has_value());
   });
 }
 

@@ -518,19 +518,25 @@ void Tree::rename(const Entry& entry, const std::string& name) {
   run(database_, "UPDATE entry SET name = ?, modified = ?, change = ? WHERE id = ?", name,
       base::clock().wallMs(), change, entry.id);
   touch(entry.parent, change);
-  if (entry.isFolder) listFilesAnew(entry);
+  // Everywhere else the files of a folder are listed with its name.
+  if (entry.isFolder) listFilesAnew(entry.user, "parent = ?1", entry.id);
 }
 
-/// Everywhere else the files of a folder are listed with its name.
-void Tree::listFilesAnew(const Entry& folder) {
-  const int64_t change = lastChange(folder.user);
+void Tree::listFilesAnew(uint64_t user) {
+  listFilesAnew(user, "user = ?1", static_cast<int64_t>(user));
+  run(database_, "UPDATE entry SET listed = ? WHERE user = ? AND bin = 0 AND listed > 0",
+      lastChange(user), user);
+}
+
+void Tree::listFilesAnew(uint64_t user, const std::string& which, int64_t value) {
+  const int64_t change = lastChange(user);
   const int files = run(database_,
                         "UPDATE entry SET change = ?2 + place FROM "
-                        "(SELECT id AS inside, row_number() OVER (ORDER BY change) AS place "
-                        "FROM entry WHERE parent = ?1 AND folder = 0 AND bin = 0) "
-                        "WHERE id = inside",
-                        folder.id, change);
-  setLastChange(folder.user, change + files);
+                        "(SELECT id AS one, row_number() OVER (ORDER BY change) AS place "
+                        "FROM entry WHERE " +
+                            which + " AND folder = 0 AND bin = 0) WHERE id = one",
+                        value, change);
+  setLastChange(user, change + files);
 }
 
 void Tree::setKind(const Entry& entry, FileKind kind) {
@@ -590,7 +596,7 @@ void Tree::move(const Entry& entry, const Entry& to, const std::string& name) {
       change, entry.id);
   touch(entry.parent, change);
   touch(to.id, change);
-  if (entry.isFolder && name != entry.name) listFilesAnew(entry);
+  if (entry.isFolder && name != entry.name) listFilesAnew(entry.user, "parent = ?1", entry.id);
 }
 
 void Tree::star(const Entry& file, bool on) {

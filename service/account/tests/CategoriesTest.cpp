@@ -69,8 +69,6 @@ TEST_F(CategoriesTest, ANewPasswordEndsTheAddressesOfPicturesAndPhonesGetOthers)
     EXPECT_TRUE(opens(known));
     cloud->endLogins(1);
     EXPECT_FALSE(opens(known));
-    list();
-    EXPECT_EQ(request.local_version(), "") << "phones load the list anew";
     EXPECT_TRUE(opens(list()));
   });
 }

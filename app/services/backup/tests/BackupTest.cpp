@@ -26,6 +26,7 @@
 #include "sdk/cloud/model/ZelvarFile.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 #include "sdk/cloud/protocol/directory.pb.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
 
 using namespace app::testing;
@@ -795,6 +796,26 @@ TEST_F(Backup, APhotoThatAnotherDeviceDeletesBeforeItWasListedStaysDeleted) {
     world.machine.runFor(30min);
     EXPECT_EQ(backup.cloudNames(), Names()) << isKilled;
   }
+}
+
+/// All lists change with it.
+TEST_F(Backup, APhotoThatWasDeletedForGoodStaysDeletedAfterANewPassword) {
+  const std::string photo = backup.add();
+  backup.switchBackupOn();
+  backup.settle();
+  backup.deleteInCloud(photo);
+  world.inCloud([](service::CloudCaller& cloud) {
+    const auto bin =
+        cloud.ask<zelvar::DiskRecycleListMsgRsp>(2702, zelvar::DiskRecycleListMsgReq());
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_files()->set_file_id(bin.files(0).file_id());
+    cloud.ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+  });
+  world.home.run([&] { world.home.cloud().endLogins(World::kUser); });
+  phone.signOut();
+  phone.signIn(World::kUser);
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), Names());
 }
 
 TEST_F(Backup, ACompressedUploadGoesOnThoughTheCloudListsTheOriginal) {

@@ -53,8 +53,8 @@ struct ContentFacts {
   std::string shot;   // a PictureDetailItem: with what a picture was taken, and how
 };
 
-/// How long somebody waits for what a content tells: with little patience for a moment, and not at
-/// all for others that are being read.
+/// How long somebody waits for what a content tells: for a moment, or until it has been tried in
+/// earnest.
 enum class Patience { little, full };
 
 /// What an archive holds. The contents lie in the store already.

@@ -14,6 +14,8 @@ namespace {
 
 /// Of a hundred photos, one takes longer.
 constexpr base::Millis kMoment{2'000};
+/// By then, a reader is free nearly always.
+constexpr base::Millis kLittlePatience{300};
 constexpr base::Millis kLongestReading{30'000};
 constexpr uint32_t kLargestAnswer = 32 << 20;
 
@@ -73,7 +75,7 @@ std::optional<MediaReader::Answer> MediaReader::ask(std::string_view sha1, OpenC
   const auto file = std::move(content).toFile();
   if (!file) return std::nullopt;
   {
-    std::unique_lock place(quick_, std::try_to_lock);
+    std::unique_lock place(quick_, kLittlePatience);
     if (!place && patience == Patience::full) place.lock();
     if (place) {
       if (auto answer = ask(idleOrNew(), request, *file, kMoment)) return answer;

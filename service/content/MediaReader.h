@@ -50,7 +50,7 @@ class MediaReader {
    public:
     explicit Places(int count) : free_(count) {}
     void lock() { free_.acquire(); }
-    bool try_lock() { return free_.try_acquire(); }
+    bool try_lock_for(base::Millis time) { return free_.try_acquire_for(time); }
     void unlock() { free_.release(); }
 
    private:

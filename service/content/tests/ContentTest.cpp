@@ -310,7 +310,7 @@ TEST_F(ContentTest, PicturesThatTakeLongHoldUpNobodyElse) {
     slow.push_back(std::async(std::launch::async, statusOf, sha));
   }
   EXPECT_EQ(slow.front().wait_for(1s), std::future_status::timeout);
-  EXPECT_FALSE(content.store().read(photo, {}, Patience::little)) << "an upload waits for nobody";
+  EXPECT_FALSE(content.store().read(photo, {}, Patience::little)) << "an upload hardly waits";
   EXPECT_EQ(statusOf(photo.sha), 200);
   for (const auto& each : slow) {
     EXPECT_EQ(each.wait_for(0s), std::future_status::timeout) << "they are still read";

@@ -18,7 +18,7 @@ namespace service {
 namespace {
 constexpr size_t kLongestExtension = 200;
 /// At once: others wait for some seconds meanwhile.
-constexpr int64_t kMostCopied = 150'000;
+constexpr int64_t kMostCopied = 250'000;
 /// Whoever has more copies nothing.
 constexpr int64_t kMostEntries = 1'000'000;
 /// Of the keys of files that come together. What follows is random enough to be found nowhere else.

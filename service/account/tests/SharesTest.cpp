@@ -122,7 +122,7 @@ TEST_F(SharesTest, ACopyForWhichOthersWouldWaitIsRefusedWhole) {
     const std::string trip = ada->makeFolder(ada->root(), "trip");
     ada->makeFolder(trip, "day");
     base::Database(folder / "accounts.db").execute(R"(
-      WITH RECURSIVE n(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM n WHERE n < 150000)
+      WITH RECURSIVE n(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM n WHERE n < 250000)
       INSERT INTO entry SELECT NULL, user, folder, randomblob(16), parent, n, size, sha, md5,
         created, modified, kind, starred, media, change, bin, binned, listed, kept_until
         FROM entry, n WHERE name = 'day'

@@ -54,7 +54,8 @@ const char kHostScript[] = R"js((() => {
   });
 })();)js";
 
-/// A finger drags what is wider than the page, such as a table, sideways. It picks nothing up.
+/// A finger drags what is wider than the page, such as a table, sideways. It picks nothing up. A
+/// link that asks for another window opens in this one, whose history leads back.
 const char kFingerScript[] = R"js((() => {
   const scrolls = node => node.scrollWidth > node.clientWidth &&
       /auto|scroll/.test(getComputedStyle(node).overflowX);
@@ -72,6 +73,8 @@ const char kFingerScript[] = R"js((() => {
   }, true);
   addEventListener('selectstart', event => dragged && event.preventDefault(), true);
   addEventListener('dragstart', event => event.preventDefault(), true);
+  addEventListener('click', ({target}) =>
+      target.closest('a[target=_blank]')?.removeAttribute('target'), true);
 })())js";
 
 /// Scripts of our own that need nothing of the page's run here: it cannot change what they call,

@@ -48,6 +48,7 @@ TEST(SharedNoteJourney, ItsTextStaysBelowTheSenderFitsTheScreenAndScrolls) {
   driver.tap(QPointF(350, 300));
   EXPECT_TRUE(driver.waitUntil([&] { return view->page()->url().endsWith("/d"); }, kPatience))
       << "a link that opens a window";
+  EXPECT_TRUE(view->canGoBack());
   window->setHidden(true);
 }
 

@@ -302,7 +302,7 @@ class Story {
 
   /// Opens the lists that come page by page, and scrolls them to their end.
   void scrollThroughLists() {
-    whenAllIsQuiet();
+    loadOneList();
     for (const int category : {1, 3, 5}) {
       KeptLists::List list;
       bool more = true;
@@ -345,6 +345,7 @@ class Story {
 
   /// Whatever nobody opens, the walk alone brings up to date.
   void searchAfterAWalk() {
+    loadOneList();
     const Tree expected = whenAllIsQuiet();
     walk(phone_->uin);
     expectSame(flat(cachedTree(phone_->uin)), flat(expected), "cached by the walk");
@@ -430,7 +431,13 @@ class Story {
     const std::filesystem::path from = folder_ / (back ? "backup" : "cloud");
     const std::filesystem::path to = folder_ / (back ? "cloud" : "backup");
     if (!exists(from)) return;
-    if (back) hearOfTheService();
+    if (back) {
+      for (const uint64_t user : {1, 2}) {
+        switchUser(user);
+        loadOneList();
+      }
+      phone_->lossPercent = kLossPercent;
+    }
     machine_.call(service_, [&] {
       cloud_.reset();
       std::filesystem::remove_all(to);
@@ -439,19 +446,16 @@ class Story {
     });
   }
 
-  /// It can tell of its loss only if the phone has loaded some list since the copy was made.
-  void hearOfTheService() {
-    for (const uint64_t user : {1, 2}) {
-      switchUser(user);
-      whenAllIsQuiet();
-      await([&](auto done) {
-        base::shared<xpCloudDirBiz>()->fetchDirFileList(
-            other(user).root(), [=](const auto&, const auto&, bool finished, auto, int) {
-              if (finished) done();
-            });
-      });
-    }
-    phone_->lossPercent = kLossPercent;
+  /// The service can tell of its loss only by a list that was loaded since the copy was made; that
+  /// list tells the others, once it is loaded again.
+  void loadOneList() {
+    whenAllIsQuiet();
+    await([&](auto done) {
+      base::shared<xpCloudDirBiz>()->fetchDirFileList(
+          other(phone_->uin).root(), [=](const auto&, const auto&, bool finished, auto, int) {
+            if (finished) done();
+          });
+    });
   }
 
   void step() {

@@ -181,9 +181,10 @@ void carry(base::Connection& from, base::Connection& to) {
 
 /// For what the engine encrypts itself, and for web sockets.
 void tunnel(base::Connection& peer, const std::string& authority) {
-  const bool isOnline = NetworkFacts::current().status != NetworkFacts::none;
-  const auto other = isOnline ? connectTo(authority) : nullptr;
-  if (!other) return void(peer.write(kNoResponse));
+  const auto isOnline = [] { return NetworkFacts::current().status != NetworkFacts::none; };
+  const std::shared_ptr<base::Connection> other = isOnline() ? connectTo(authority) : nullptr;
+  if (other) NetworkFacts::whenLost(other, std::bind_front(&base::Connection::shutdown, &*other));
+  if (!other || !isOnline()) return void(peer.write(kNoResponse));
   peer.write("HTTP/1.1 200 \r\n\r\n");
   const std::jthread back([&] { carry(*other, peer); });
   carry(peer, *other);

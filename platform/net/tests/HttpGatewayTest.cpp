@@ -5,6 +5,7 @@
 
 #include "platform/foundation/Deployment.h"
 #include "platform/net/CookieJar.h"
+#include "platform/net/NetworkFacts.h"
 
 namespace platform {
 namespace {
@@ -120,6 +121,23 @@ TEST(HttpGateway, CarriesWhatTheEngineEncryptsButNotToTheCloud) {
   setDeployment(settings);
   EXPECT_EQ(send(), "");
   setDeployment({});
+}
+
+TEST(HttpGateway, WhatItCarriesEndsWithThePhonesNetwork) {
+  const base::LoopbackServer other([](base::Connection& peer) { peer.readSome(); });
+  const HttpGateway gateway;
+  const auto connect = [&] {
+    auto line = base::Connection::open("127.0.0.1", gateway.port());
+    line->setReadTimeout(20'000);
+    line->write("CONNECT localhost:" + std::to_string(other.port()) + " HTTP/1.1\r\n\r\n");
+    return line;
+  };
+  const auto line = connect();
+  EXPECT_TRUE(line->readUntil("\r\n\r\n").value_or("").starts_with("HTTP/1.1 200"));
+  NetworkFacts::set({.status = NetworkFacts::none});
+  EXPECT_EQ(line->readSome(), "");
+  EXPECT_TRUE(connect()->readUntil("\r\n\r\n").value_or("").starts_with("HTTP/1.1 502"));
+  NetworkFacts::set({});
 }
 
 TEST(HttpGateway, ServesNoOtherProgram) {

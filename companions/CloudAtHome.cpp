@@ -11,9 +11,7 @@ void askCloudAtHome(const QByteArray& what, std::function<void(const QByteArray&
     return QByteArray::fromStdString(platform::deployment()->text(name));
   };
   platform::HttpClient().fetch(
-      {.method = "POST",
-       .url = setting("control.url") + what + "?user=" + setting("home.user"),
-       .headers = {{"X-Control-Key", setting("control.key")}}},
+      {.method = "POST", .url = setting("control.url") + what + "?user=" + setting("home.user")},
       [done](const platform::HttpResponse& response, const platform::Error& error) {
         done(!error && response.status == 200 ? response.body : QByteArray());
       },

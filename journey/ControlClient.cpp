@@ -15,8 +15,7 @@ std::string askControl(const base::Deployment& deployment, const std::string& qu
   const auto line = base::Connection::open(url.substr(7, colon - 7), port);
   if (!line) throw std::runtime_error("no cloud answers at " + url);
   line->write("POST " + url.substr(slash) + question +
-              " HTTP/1.1\r\nHost: cloud\r\nX-Control-Key: " + deployment.text("control.key") +
-              "\r\nContent-Length: 0\r\n\r\n");
+              " HTTP/1.1\r\nHost: cloud\r\nContent-Length: 0\r\n\r\n");
   const std::string head = line->readUntil("\r\n\r\n").value_or("");
   const size_t length = base::toLower(head).find("content-length:");
   if (!head.starts_with("HTTP/1.1 200") || length == std::string::npos) {

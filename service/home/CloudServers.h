@@ -51,7 +51,7 @@ class CloudServers {
 
  private:
   void addPages();
-  void addConsent(const std::string& key);
+  void addConsent();
 
   // The cloud unpacks archives with the content, and the content asks the cloud who may have it.
   std::unique_ptr<Content> content_;

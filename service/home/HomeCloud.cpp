@@ -47,14 +47,12 @@ std::unique_ptr<base::HeldPort> choosePort(int64_t last) {
   return held ? std::move(held) : std::make_unique<base::HeldPort>(0, kAddress);
 }
 
-/// Keys that are missing are made anew.
+/// A key that is missing is made anew.
 base::Deployment loadOrMake(const std::filesystem::path& path) {
   constexpr size_t kKeySize = 16;
   base::Deployment deployment = base::Deployment::load(path).value_or(base::Deployment());
-  for (const char* const name : {"access.key", "control.key"}) {
-    if (deployment.bytes(name).size() != kKeySize)
-      deployment.setBytes(name, base::random().bytes(kKeySize));
-  }
+  if (deployment.bytes("access.key").size() != kKeySize)
+    deployment.setBytes("access.key", base::random().bytes(kKeySize));
   return deployment;
 }
 
@@ -153,12 +151,9 @@ void HomeCloud::listenForPhones() {
 void HomeCloud::serveBrowser(base::Connection& connection) {
   connection.setReadTimeout(kLongestSilenceMs);
   const auto answer = [this](const base::HttpRequest& request, base::Connection& peer) {
-    const Web& web = servers_->web();
-    const std::string path = request.path();
     const bool isRead = request.method == "GET" || request.method == "HEAD";
-    // What is no page is a content, whose address opens it.
-    const bool isForBrowsers = web.isForBrowsers(path) || !web.serves(path);
-    return isRead && isForBrowsers ? answerHttp(request, peer) : base::HttpResponse{.status = 404};
+    const bool isServed = isRead && servers_->web().isForBrowsers(request.path());
+    return isServed ? answerHttp(request, peer) : base::HttpResponse{.status = 404};
   };
   const auto admitNoBody = [](const auto&, size_t) { return nullptr; };
   base::HttpServer::serve(answer, connection, admitNoBody);

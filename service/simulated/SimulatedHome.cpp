@@ -251,7 +251,6 @@ void SimulatedHome::copyCloud(const std::filesystem::path& from, const std::file
 base::Deployment SimulatedHome::deployment() {
   base::Deployment settings;
   settings.setBytes("access.key", kFixedKey);
-  settings.setBytes("control.key", kFixedKey);
   CloudServers::describe(settings, kAddress, kPort, "https://cloud.test");
   loginKeys().describe(settings, kAddress, kPort);
   return settings;

@@ -59,7 +59,7 @@ std::optional<uint64_t> Web::senderOf(const base::HttpRequest& head) const {
 
 bool Web::isForBrowsers(const std::string& path) const {
   const Page* const page = find(path);
-  return page && page->isForBrowsers;
+  return !page || page->isForBrowsers;
 }
 
 const Web::Page* Web::find(const std::string& path) const {

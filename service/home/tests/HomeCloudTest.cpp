@@ -71,8 +71,8 @@ TEST(HomeCloud, ASecondStartKeepsKeysPortAndUsers) {
   }
   HomeCloud home(folder.path());
   const base::Deployment& second = home.deployment();
-  for (const char* const name : {"access.key", "control.key", "access.ports", "home.user",
-                                 "login.ecdhKey", "login.notice.key"}) {
+  for (const char* const name :
+       {"access.key", "access.ports", "home.user", "login.ecdhKey", "login.notice.key"}) {
     EXPECT_FALSE(first.text(name).empty()) << name;
     EXPECT_EQ(first.text(name), second.text(name)) << name;
   }
@@ -137,18 +137,6 @@ TEST(HomeCloud, TheDrawnPasswordLogsInOverTcpAndOverHttp) {
   EXPECT_EQ(overTcp(), 0);
   const std::string posted = ask(home, "POST /cgi-bin/authex_proxy_login HTTP/1.1\r\n", bytes);
   EXPECT_EQ(replyCode(posted.substr(posted.find("\r\n\r\n") + 4 + 16)), 0);
-}
-
-TEST(HomeCloud, OnlyWhoeverHasTheKeyControlsIt) {
-  const base::testing::TempFolder folder;
-  HomeCloud home(folder.path());
-  addSampleContent(home, Samples::none);
-  const std::string question = "POST /control/authorise?user=700100 HTTP/1.1\r\nHost: cloud\r\n";
-  EXPECT_TRUE(ask(home, question).starts_with("HTTP/1.1 403"));
-  EXPECT_TRUE(ask(home, question + "X-Control-Key: \r\n").starts_with("HTTP/1.1 403"));
-  const std::string key = "X-Control-Key: " + home.deployment().text("control.key") + "\r\n";
-  EXPECT_TRUE(ask(home, question + key).starts_with("HTTP/1.1 200"));
-  EXPECT_TRUE(ask(home, "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
 }
 
 /// Each way in which a phone sends something to an address: whether it got through.
@@ -260,7 +248,7 @@ TEST(HomeCloud, ItsPortGivesPagesForBrowsersAndNothingElse) {
       {"GET /share/none HTTP/1.1" + end, "404"},
       {"GET /share-links/ HTTP/1.1" + end, "404"},
       {"GET /password/reset-account HTTP/1.1" + end, "404"},
-      {"POST /d HTTP/1.1" + end, "404"},
+      {"POST /control/authorise?user=700100 HTTP/1.1" + end, "404"},
       {"GET /d HTTP/1.1" + headers + end, ""},
       {"GET /d HTTP/1.1\r\nContent-Length: 1" + end, ""},
       {"GET /" + std::string(200'000, 'd') + " HTTP/1.1" + end, ""},

@@ -21,7 +21,6 @@ constexpr uint8_t lapsed = 9;
 constexpr uint8_t tgtExpired = 15;
 constexpr uint8_t passwordTicketExpired = 16;
 constexpr uint8_t needSms = 160;
-constexpr uint8_t tooManySms = 161;
 constexpr uint8_t wrongSms = 163;
 constexpr uint8_t needDeviceSecret = 204;
 constexpr uint8_t needSmsLoginCode = 208;
@@ -261,8 +260,7 @@ Reply LoginSteps::checkDevice(Login& login, const LoginAccount& account) {
 }
 
 Reply LoginSteps::askSms(Login& login) {
-  const bool isRepeated = login.gate == Login::sms;
-  if (!outbox_.send(*login.code) && isRepeated) return {code::tooManySms};
+  outbox_.send(*login.code);
   Reply reply = demand(login, Login::sms, code::needSms);
   reply.records.addBytes(tag::smsContext, login.token);
   outbox_.describe(reply.records.add<AuthexTlv_0x178>(), login.code->phone());

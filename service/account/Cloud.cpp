@@ -591,20 +591,18 @@ void Cloud::endSharing(uint64_t user, const std::string& key) {
 
 std::optional<Download> Cloud::download(const std::string& target,
                                         const std::string& cookie) const {
-  const auto stillHolds = [this](Grant& grant, const std::string& sha) {
-    bool holds = true;
+  const auto renew = [this](Grant grant, const std::string& sha) {
+    bool holds = false;
     model_->read([&](const View& account) {
-      if (!grant.shareKey.empty()) {
-        holds = Share::holds(account, grant.shareKey, sha);
-        return;
-      }
+      holds = grant.shareKey.empty()
+                  ? grant.album == 0 || account.albums.holds(grant.member, grant.album, sha)
+                  : Share::holds(account, grant.shareKey, sha);
       grant.loginSeal = loginSealOf(account, grant.member);
-      holds = grant.album == 0 || account.albums.holds(grant.member, grant.album, sha);
     });
-    return holds;
+    return holds ? std::optional(grant) : std::nullopt;
   };
   if (!target.starts_with(Links::kNotePictures)) {
-    return model_->links().read(target, cookie, stillHolds);
+    return model_->links().read(target, cookie, renew);
   }
   std::optional<Download> picture;
   model_->read([&](const View& all) { picture = notePictureAt(all, target); });

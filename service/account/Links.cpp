@@ -66,9 +66,9 @@ std::string Links::seal(const std::string& text, const Grant& grant) const {
   return through + sign("member" + through + grant.loginSeal + text);
 }
 
-bool Links::isSealOf(std::string_view given, const std::string& text, const Holds& holds) const {
-  Grant grant = grantIn(given);
-  return holds(grant) && same(given, seal(text, grant));
+bool Links::isSealOf(std::string_view given, const std::string& text, const Renew& renew) const {
+  const std::optional<Grant> grant = renew(grantIn(given));
+  return grant && same(given, seal(text, *grant));
 }
 
 std::string Links::ticket(std::string_view path, const Grant& grant) const {
@@ -78,12 +78,12 @@ std::string Links::ticket(std::string_view path, const Grant& grant) const {
   return end + "-" + seal(end + std::string(path), grant);
 }
 
-bool Links::opens(std::string_view ticket, std::string_view path, const Holds& holds) const {
+bool Links::opens(std::string_view ticket, std::string_view path, const Renew& renew) const {
   const size_t dash = ticket.find('-');
   if (dash == std::string_view::npos) return false;
   const std::string end(ticket.substr(0, dash));
   return base::toNumber<int64_t>(end).value_or(0) > base::clock().wallMs() &&
-         isSealOf(ticket.substr(dash + 1), end + std::string(path), holds);
+         isSealOf(ticket.substr(dash + 1), end + std::string(path), renew);
 }
 
 std::string Links::server() const {
@@ -132,19 +132,19 @@ std::string Links::notePicture(std::string_view id) const {
 }
 
 std::optional<Download> Links::read(const std::string& target, const std::string& cookie,
-                                    const StillHolds& stillHolds) const {
+                                    const RenewFor& renewFor) const {
   const base::HttpRequest request{"GET", target, {}, {}};
   const std::string path = request.path();
   const std::vector<std::string_view> parts = base::split(path, '/');
   if (parts.size() < 3 || !parts[0].empty()) return std::nullopt;
   const auto sha = base::fromHex(parts[2]);
   if (!sha || sha->size() != 20) return std::nullopt;
-  const auto holds = [&](Grant& grant) { return stillHolds(grant, *sha); };
+  const auto renew = [&](const Grant& grant) { return renewFor(grant, *sha); };
   Download download{.sha = *sha, .size = 0, .name = request.query("name")};
 
   if (parts[1] == "content" && parts.size() == 4) {
     const std::string asked = request.query("ticket");
-    if (!opens(asked.empty() ? ticketIn(cookie) : asked, path, holds)) return std::nullopt;
+    if (!opens(asked.empty() ? ticketIn(cookie) : asked, path, renew)) return std::nullopt;
     download.size = base::toNumber<int64_t>(parts[3]).value_or(0);
     return download;
   }
@@ -152,7 +152,7 @@ std::optional<Download> Links::read(const std::string& target, const std::string
   const bool picture = parts[1] == "picture" && parts.size() == 3;
   if (!film && !picture) return std::nullopt;
   const std::string proof = film ? std::string(parts[3]) : request.query("seal");
-  if (!isSealOf(proof, "thumbnail" + base::toHex(*sha), holds)) return std::nullopt;
+  if (!isSealOf(proof, "thumbnail" + base::toHex(*sha), renew)) return std::nullopt;
   // "128*96", or one number.
   const std::string sides = film ? std::string(parts[4]) : request.query("size");
   for (const std::string_view side : base::split(sides, '*')) {

@@ -54,10 +54,10 @@ class Links {
   std::string notePicture(std::string_view id) const;
   static constexpr std::string_view kNotePictures = "/note_pic/";
 
-  /// Whether the grant still gives access to the content. Completes it with the seal.
-  using StillHolds = std::function<bool(Grant&, const std::string& sha)>;
+  /// Gives the grant with the seal of today; nullopt when it no longer opens the content.
+  using RenewFor = std::function<std::optional<Grant>(const Grant&, const std::string& sha)>;
   std::optional<Download> read(const std::string& target, const std::string& cookie,
-                               const StillHolds& stillHolds) const;
+                               const RenewFor& renewFor) const;
 
   const ContentAddress& address() const { return address_; }
   /// "http://127.0.0.1:4711"
@@ -67,10 +67,10 @@ class Links {
   std::string sign(std::string_view text) const;
   /// "ALBUM.MEMBER.SIGNATURE" or "KEY.share.SIGNATURE".
   std::string seal(const std::string& text, const Grant& grant) const;
-  using Holds = std::function<bool(Grant&)>;
-  bool isSealOf(std::string_view given, const std::string& text, const Holds& holds) const;
+  using Renew = std::function<std::optional<Grant>(const Grant&)>;
+  bool isSealOf(std::string_view given, const std::string& text, const Renew& renew) const;
   std::string ticket(std::string_view path, const Grant& grant) const;
-  bool opens(std::string_view ticket, std::string_view path, const Holds& holds) const;
+  bool opens(std::string_view ticket, std::string_view path, const Renew& renew) const;
 
   const ContentAddress address_;
   const std::string secret_;

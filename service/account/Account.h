@@ -39,7 +39,6 @@ struct View {
   const Albums& albums;
   const AlbumFeed& albumFeed;
   const StoredContents& contents;
-  const Uploads& uploads;
   const Archives& archives;
   const Links& links;
   uint64_t user;
@@ -73,8 +72,7 @@ struct Account {
   }
 
   operator View() const {
-    return {database, tree,    pictures, feed,  albums, albumFeed,
-            contents, uploads, archives, links, user};
+    return {database, tree, pictures, feed, albums, albumFeed, contents, archives, links, user};
   }
 };
 

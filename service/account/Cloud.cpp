@@ -455,13 +455,13 @@ void Cloud::endLogins(uint64_t user) {
 
 std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
   std::optional<Upload> upload;
-  model_->read([&](const View& account) { upload = account.uploads.find(checkKey); });
+  model_->with(kNobody, [&](Account& account) { upload = account.uploads.find(checkKey); });
   return upload;
 }
 
 bool Cloud::expectsUpload(uint64_t user, const std::string& sha, int64_t size) const {
   bool isExpected = false;
-  model_->read([&](const View& account) {
+  model_->with(kNobody, [&](Account& account) {
     isExpected = !account.uploads.underWay(user, sha, static_cast<uint64_t>(size)).empty();
   });
   return isExpected;

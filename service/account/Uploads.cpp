@@ -14,13 +14,15 @@ constexpr int64_t kForgottenAfterMs = 30LL * 24 * 3600 * 1000;
 constexpr int kForgottenAtOnce = 1000;
 
 constexpr const char* kUploadTables = R"(
-  CREATE TABLE IF NOT EXISTS upload (
+  -- Earlier versions kept it on the disk.
+  DROP TABLE IF EXISTS main.upload;
+  CREATE TEMP TABLE upload (
     key BLOB PRIMARY KEY, user INTEGER NOT NULL, folder BLOB NOT NULL, id BLOB NOT NULL,
     name TEXT NOT NULL, sha BLOB NOT NULL, md5 BLOB NOT NULL, size INTEGER NOT NULL,
     media BLOB NOT NULL, asked INTEGER NOT NULL, done INTEGER NOT NULL);
-  CREATE INDEX IF NOT EXISTS upload_file ON upload (folder, name, sha);
-  CREATE INDEX IF NOT EXISTS upload_asked ON upload (asked);
-  CREATE INDEX IF NOT EXISTS upload_sha ON upload (sha);
+  CREATE INDEX upload_file ON upload (folder, name, sha);
+  CREATE INDEX upload_asked ON upload (asked);
+  CREATE INDEX upload_sha ON upload (sha);
 )";
 
 }  // namespace

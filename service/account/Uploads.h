@@ -13,8 +13,9 @@
 
 namespace service {
 
-/// The files that clients have announced and not yet brought. Belongs to the thread that has the
-/// database.
+/// The files that clients have announced and not yet brought. They lie in the memory of the
+/// connection that writes, since each write to the disk takes as long as a small file: after a
+/// restart, clients announce theirs again. Belongs to the thread that has the database.
 class Uploads {
  public:
   /// Hears of each file when it appears in its folder.

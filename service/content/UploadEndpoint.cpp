@@ -28,6 +28,8 @@ constexpr int kBadRequest = 190013;
 constexpr int kDamagedBlock = 10003;
 constexpr int kNoSpace = 1053;
 constexpr int kTryAgain = 1013;
+/// As when a connection has broken: then clients announce the file again.
+constexpr int kNotAnnounced = 20056;
 
 constexpr int kWhole = 2;
 constexpr int kChannelDone = 3;
@@ -200,7 +202,7 @@ UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
                                              std::optional<std::string_view> data) {
   const auto checkKey = base::fromHex(keyIn(json, "\"uploadkey\""));
   const auto upload = checkKey ? rights_.upload(*checkKey) : std::nullopt;
-  if (!upload) return Reply::refuse(kBadRequest);
+  if (!upload) return Reply::refuse(kNotAnnounced);
   const size_t blocks = ArrivingContent::blockCount(upload->size);
   if (json.size() > kLongestText + blocks * kLongestBlockEntry) return Reply::refuse(kBadRequest);
   const Json root = parse(json);

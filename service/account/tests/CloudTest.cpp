@@ -63,10 +63,7 @@ TEST_F(CloudTest, APasswordIsCheckedAndLocksAfterTooManyTries) {
 
 TEST_F(CloudTest, TheLogStaysShort) {
   steps([this] {
-    for (int count = 0; count < 1000; ++count) {
-      const std::string name = std::to_string(count) + ".jpg";
-      ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), name, name));
-    }
+    for (int count = 0; count < 1000; ++count) ada->makeFolder(ada->root(), std::to_string(count));
     const std::string log = Cloud::databasePath(folder.path()).string() + "-wal";
     EXPECT_LT(std::filesystem::file_size(log), 8u << 20);
   });

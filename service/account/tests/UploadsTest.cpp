@@ -23,10 +23,11 @@ TEST_F(UploadsTest, AFileAppearsWhenItsContentIsThereAndOnlyOnce) {
     EXPECT_EQ(expected->sha, request.sha());
     EXPECT_EQ(expected->user, 1u);
 
-    // The client forgets, the service restarts: both go on with the same file.
+    // The response was lost.
+    EXPECT_EQ(ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_id(), asked.file_id());
     start();
+    EXPECT_FALSE(cloud->finishUpload(asked.check_key())) << "the client has to announce it again";
     const auto again = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
-    EXPECT_EQ(again.file_id(), asked.file_id());
     EXPECT_TRUE(cloud->finishUpload(again.check_key()));
     EXPECT_TRUE(cloud->finishUpload(again.check_key()));
     EXPECT_FALSE(cloud->finishUpload("unknown"));
@@ -34,7 +35,7 @@ TEST_F(UploadsTest, AFileAppearsWhenItsContentIsThereAndOnlyOnce) {
 
     const auto last = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
     EXPECT_TRUE(last.file_exist());
-    EXPECT_EQ(last.file_id(), asked.file_id());
+    EXPECT_EQ(last.file_id(), again.file_id());
     // Another content under the same name is kept beside it.
     ada->addFile(root, "film.mp4", "other");
     EXPECT_EQ(namesIn(*ada, root), (Names{"film(1).mp4", "film.mp4"}));

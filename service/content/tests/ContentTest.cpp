@@ -95,7 +95,7 @@ void expectIn(const std::string& answer, const std::string& part) {
 TEST_F(ContentTest, TakesBlocksOnlyAsAnnouncedAndGoesOnAfterAKill) {
   {
     Content content(folder_.path(), rights());
-    expectIn(announce(content, "stolen"), "\"retcode\": 190013");
+    expectIn(announce(content, "stolen"), "\"retcode\": 20056");
     const std::string answer = announce(content);
     expectIn(answer, "{\"id\": 3, \"offset\": 1048576}");
     std::string damaged = block(1);

@@ -13,17 +13,15 @@ class ArrivingBytes {
   struct Free {
     std::mutex mutex;
     size_t left = 0;
-    size_t always = 0;
   };
 
  public:
+  /// What each message may hold besides: nobody can shut out what most clients ask.
   static constexpr size_t kAlways = 64 << 10;
   /// Phones too give up an upload after ten minutes; on a bad network they need some of them.
-  /// `always` is what each message may hold besides: nobody can shut out what most clients ask.
-  explicit ArrivingBytes(size_t most, size_t always = kAlways, Millis longest = Millis(600'000))
+  explicit ArrivingBytes(size_t most, Millis longest = Millis(600'000))
       : free_(std::make_shared<Free>()), longest_(longest) {
     free_->left = most;
-    free_->always = always;
   }
 
   /// One message on its way. What it holds is free again at its end.
@@ -36,7 +34,7 @@ class ArrivingBytes {
     /// Asked as the bytes come: what was announced alone takes nothing from others. False when not
     /// so many are left, or when the sender takes too long.
     bool mayHold(size_t count) {
-      return clock().monotonicMs() < end_ && take(count <= free_->always ? 0 : count);
+      return clock().monotonicMs() < end_ && take(count <= kAlways ? 0 : count);
     }
 
    private:

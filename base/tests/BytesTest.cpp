@@ -170,7 +170,7 @@ TEST(HttpServer, KeepsConnectionsAndReadsChunks) {
 }
 
 TEST(ArrivingBytes, GivesUpASenderThatTrickles) {
-  const ArrivingBytes arriving(1000, 0, Millis(50));
+  const ArrivingBytes arriving(1000, Millis(50));
   const LoopbackServer server([&](Connection& peer) {
     const auto message = arriving.begin();
     EXPECT_FALSE(peer.read(1 << 20, [&](size_t count) { return message->mayHold(count); }));

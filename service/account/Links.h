@@ -38,8 +38,7 @@ class Links {
   /// The same for somebody without cookies: the address alone opens it.
   std::string open(std::string_view sha, int64_t size, std::string_view name,
                    const Grant& grant) const;
-  /// The address never changes for a picture, so that clients can keep what they fetched. The
-  /// client puts the size behind it: "&size=128*128", or "/128" for a video.
+  /// The client puts the size behind it: "&size=128*128", or "/128" for a video.
   std::string thumbnail(std::string_view sha, bool film, const Grant& grant) const;
 
   /// The page of a share link; its key opens it.

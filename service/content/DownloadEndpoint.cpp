@@ -37,7 +37,7 @@ std::optional<Range> readRange(std::string_view text, int64_t size) {
   if (dash == std::string_view::npos) return std::nullopt;
   const auto first = base::toNumber<int64_t>(text.substr(0, dash));
   const auto last = base::toNumber<int64_t>(text.substr(dash + 1));
-  if (!first && !last) return std::nullopt;
+  if ((!first && !last) || last.value_or(0) < 0) return std::nullopt;
   Range range{first.value_or(0), last.value_or(size - 1)};
   if (!first) range = {std::max<int64_t>(0, size - *last), size - 1};
   range.last = std::min(range.last, size - 1);

@@ -159,9 +159,15 @@ TEST_F(ContentTest, GivesTheRangesThatExist) {
     int64_t from;
     int64_t length;
   } cases[] = {
-      {"", 200, 0, 10},          {"bytes=0-", 206, 0, 10},  {"bytes=4-6", 206, 4, 3},
-      {"bytes=4-99", 206, 4, 6}, {"bytes=-3", 206, 7, 3},   {"bytes=10-", 416, 0, 0},
-      {"bytes=6-4", 416, 0, 0},  {"bytes=soon", 416, 0, 0},
+      {"", 200, 0, 10},
+      {"bytes=0-", 206, 0, 10},
+      {"bytes=4-6", 206, 4, 3},
+      {"bytes=4-99", 206, 4, 6},
+      {"bytes=-3", 206, 7, 3},
+      {"bytes=10-", 416, 0, 0},
+      {"bytes=6-4", 416, 0, 0},
+      {"bytes=soon", 416, 0, 0},
+      {"bytes=--9223372036854775808", 416, 0, 0},
   };
   for (const auto& [range, status, from, length] : cases) {
     const ServedFile served = get(content, range);

@@ -221,6 +221,13 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
     EXPECT_EQ(lineAfter(Key::pageUp, false), 6);
     EXPECT_EQ(lineAfter(Key::home, true), 0);
     EXPECT_EQ(lineAfter(Key::pageDown, false), 2);
+    view->setText("Words that fill more than a line");
+    view->editor().select({0, 0});
+    view->editor().press(Key::end, false);
+    const int end = view->editor().selection().start;
+    EXPECT_EQ(view->text().mid(end, 1), " ");
+    view->editor().press(Key::end, false);
+    EXPECT_EQ(view->editor().selection().start, end) << "it has not left the line";
     view->removeFromParent();
     view.reset();
   });

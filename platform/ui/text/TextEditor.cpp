@@ -105,12 +105,9 @@ int TextEditor::stepped(Key key, bool isFar) const {
       return lines.nextCursorPosition(caret_, mode);
     case Key::home:
       return line.isValid() && !isFar ? line.textStart() : 0;
-    case Key::end: {
+    case Key::end:
       if (!line.isValid() || isFar) return static_cast<int>(text_.size());
-      const int end = line.textStart() + line.textLength();
-      const bool breaks = end > 0 && end <= text_.size() && text_[end - 1] == '\n';
-      return breaks ? end - 1 : end;
-    }
+      return line.xToCursor(line.naturalTextRect().right() + 1);
     case Key::up:
       return steppedByLines(-1);
     case Key::down:

@@ -8,7 +8,7 @@ constexpr auto kPageHead = R"(<!doctype html>
 <style>
 body { font: 15px/1.6 sans-serif; color: #4a5260; max-width: 34em; margin: 20px auto;
        padding: 0 15px; overflow-wrap: anywhere }
-h1, h2 { color: #22272f; margin: 20px 0 4px } h1 { font-size: 20px } h2 { font-size: 17px }
+h1, h2 { margin: 20px 0 4px } h1 { font-size: 20px } h2 { font-size: 17px }
 p { margin: 0 0 8px } small { color: #888a8c } img, video { max-width: 100% }
 a { color: #367be7; text-decoration: none } form { margin: 0 0 10px }
 :focus-visible { outline-color: #367be7 }

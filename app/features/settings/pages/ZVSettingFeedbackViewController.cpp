@@ -1,5 +1,6 @@
 #include "app/features/settings/pages/ZVSettingFeedbackViewController.h"
 
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/settings/LogSharing.h"
 #include "app/services/account/CloudSettingManager.h"
@@ -15,6 +16,7 @@
 namespace {
 
 constexpr auto kContentHint = "请填写您的意见和建议";
+constexpr auto kUnsentReportKey = "__unsentFeedback";
 
 /// A row that one view fills, but for a margin at both sides.
 class FilledCell final : public ui::TableCell {
@@ -60,6 +62,11 @@ ZVSettingFeedbackViewController::ZVSettingFeedbackViewController()
           {std::make_shared<FilledCell>(makeSendButton(), 15, Qt::transparent), 44, 10},
       } {
   setHidesBottomBarWhenPushed(true);
+  contentTextView_->setText(CloudUserDefaultsUtils::objectForUserKey(kUnsentReportKey).toString());
+}
+
+void ZVSettingFeedbackViewController::viewWillDisappear(bool) {
+  CloudUserDefaultsUtils::setUserObject(contentTextView_->text(), kUnsentReportKey);
 }
 
 std::shared_ptr<ui::TextView> ZVSettingFeedbackViewController::makeTextView(
@@ -97,10 +104,14 @@ void ZVSettingFeedbackViewController::send() {
   if (std::exchange(isSending_, true)) return;  // the indicator does not block taps
   const QString message = report + "\n联系方式:" + contactTextView_->text();
   ZVMessageTip::loading();
-  const auto allowNext = weakly([this] { isSending_ = false; });
+  const auto ended = weakly([this, report](bool hasArrived) {
+    isSending_ = false;
+    if (hasArrived && contentTextView_->text() == report) contentTextView_->setText({});
+  });
   base::shared<ZelvarSDK>()->userFeedBack(
-      message, platform::onMain([allowNext](const QString&, const platform::Error& error) {
-        allowNext();
+      message, platform::onMain([ended](const QString&, const platform::Error& error) {
+        if (!error) CloudUserDefaultsUtils::removeObjectForUserKey(kUnsentReportKey);
+        ended(!error);
         showOutcome(error);
       }));
   CloudSettingManager::uploadLogRequest("意见反馈", message, {});

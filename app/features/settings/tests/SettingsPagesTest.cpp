@@ -149,6 +149,9 @@ TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   rest();
   const int logs = logsAtService();
 
+  back();
+  tap("反馈");
+  driver.waitFor("sharelog.\nThanks");
   tap("请填写联系方式方便我们快速联系您");
   driver.type("me@a.test");
   faults().add({.kind = Fault::Kind::late, .value = 3000, .command = "17003"});
@@ -159,6 +162,8 @@ TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   EXPECT_THAT(feedbackSent(), testing::ElementsAre("sharelog.\nThanks\n联系方式:",
                                                    "sharelog.\nThanks\n联系方式:me@a.test"));
   EXPECT_GT(logsAtService(), logs);
+  tap("确定");
+  driver.waitFor("请填写您的意见和建议");
 }
 
 TEST_F(SettingsPages, TheWordSharelogOffersTheLogAndSendsNothing) {

@@ -38,7 +38,8 @@ std::optional<Deployment> Deployment::load(const std::filesystem::path& path) {
 bool Deployment::save(const std::filesystem::path& path) const {
   std::string content = "# Written by the service at its first start.\n";
   for (const auto& [name, value] : values_) content += name + " = " + value + "\n";
-  return replaceFile(path, content);
+  // A full disk has no room for a second one.
+  return readFile(path) == content || replaceFile(path, content);
 }
 
 std::string Deployment::text(std::string_view name) const {

@@ -239,7 +239,8 @@ class Cloud::Model {
   static std::optional<DiskReserve> reserveIn(const std::filesystem::path& folder,
                                               base::Durable durable) {
     if (durable == base::Durable::process) return std::nullopt;
-    return std::make_optional<DiskReserve>(folder / "reserve");
+    return std::make_optional<DiskReserve>(folder / "reserve",
+                                           databasePath(folder).string() + "-wal");
   }
 
   static base::Database prepare(const std::filesystem::path& folder, base::Durable durable) {
@@ -268,9 +269,7 @@ class Cloud::Model {
 
   bool makeRoom() {
     const std::lock_guard lock(mutex_);
-    const bool hasRoom =
-        logPages_ > 0 ||
-        (reserve_ && reserve_->giveTo(records_.database.handle().getFilename() + "-wal"));
+    const bool hasRoom = logPages_ > 0 || (reserve_ && reserve_->give());
     shortenLog(true);
     return hasRoom;
   }

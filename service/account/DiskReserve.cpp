@@ -22,7 +22,8 @@ uintmax_t spaceIn(const std::filesystem::path& folder) {
 
 }  // namespace
 
-DiskReserve::DiskReserve(std::filesystem::path file) : file_(std::move(file)) {
+DiskReserve::DiskReserve(std::filesystem::path file, std::filesystem::path log)
+    : file_(std::move(file)), log_(std::move(log)) {
   if (spaceIn(file_.parent_path()) < kPortion) give();
   fill();
 }
@@ -35,11 +36,6 @@ void DiskReserve::fill() {
   if (!isWhole_ && spaceIn(file_.parent_path()) > kPlenty) isWhole_ = take();
 }
 
-bool DiskReserve::giveTo(const std::filesystem::path& log) {
-  const auto file = base::File::open(log, base::FileMode::readWrite);
-  return file && give() && ::posix_fallocate(file->descriptor(), file->size(), kPartOfLog) == 0;
-}
-
 /// As much as there is. The file may be one of an earlier run: whole, in part, or empty from a
 /// copy.
 bool DiskReserve::take() const {
@@ -50,9 +46,11 @@ bool DiskReserve::take() const {
 bool DiskReserve::give() {
   isWhole_ = false;
   const auto file = base::File::open(file_, base::FileMode::readWrite);
-  if (!file || file->size() < kPortion || !file->truncate(file->size() - kPortion)) return false;
+  if (!file || file->size() < kPortion) return false;
+  const auto log = base::File::open(log_, base::FileMode::readWrite);
+  if (!log || !file->truncate(file->size() - kPortion)) return false;
   base::logWarning("cloud", "the disk is full; what can still be done is to delete");
-  return true;
+  return ::posix_fallocate(log->descriptor(), log->size(), kPartOfLog) == 0;
 }
 
 }  // namespace service

@@ -9,8 +9,8 @@ namespace service {
 /// to SQLite's log, which keeps its length until the database is closed. One thread at a time.
 class DiskReserve {
  public:
-  /// Before the database is opened, which takes some space.
-  explicit DiskReserve(std::filesystem::path file);
+  /// Before the database is opened: on a full disk, that takes a portion.
+  DiskReserve(std::filesystem::path file, std::filesystem::path log);
   /// After it is closed: takes what the log has been.
   ~DiskReserve();
   DiskReserve(const DiskReserve&) = delete;
@@ -19,13 +19,13 @@ class DiskReserve {
   /// Takes the space while there is plenty.
   void fill();
   /// Makes the log longer, for a change that has found no room. False when nothing is left.
-  bool giveTo(const std::filesystem::path& log);
+  bool give();
 
  private:
-  bool give();
   bool take() const;
 
   const std::filesystem::path file_;
+  const std::filesystem::path log_;
   bool isWhole_ = false;
 };
 

@@ -20,21 +20,23 @@ class DiskReserveTest : public ::testing::Test {
 
   const base::testing::TempFolder folder;
   const std::filesystem::path file = folder.path() / "reserve";
+  const std::filesystem::path log = folder.path() / "log";
 };
 
 TEST_F(DiskReserveTest, TakesTheSpaceThatAnEarlierOneDidNotGet) {
   ASSERT_TRUE(base::replaceFile(file, ""));
-  const DiskReserve reserve(file);
+  const DiskReserve reserve(file, log);
   EXPECT_TRUE(isHeld());
 }
 
 TEST_F(DiskReserveTest, GoesToTheLogOfADatabaseAndIsThereAgainForTheNextFullDisk) {
   const base::testing::QuietLog quiet;
-  const std::filesystem::path log = folder.path() / "log";
+  { const DiskReserve before(file, log); }
   {
-    DiskReserve reserve(file);
     const SmallDisk full(0);
-    while (reserve.giveTo(log)) reserve.fill();
+    DiskReserve reserve(file, log);
+    EXPECT_GT(std::filesystem::file_size(log), 0u) << "the database writes when it is opened";
+    while (reserve.give()) reserve.fill();
     EXPECT_FALSE(isHeld());
     EXPECT_GT(std::filesystem::file_size(log), 10u << 20);
   }

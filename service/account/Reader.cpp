@@ -8,6 +8,7 @@ Reader::Reader(const std::filesystem::path& path, const std::atomic<uint64_t>& r
 }
 
 void Reader::read(const std::function<void(Records&, uint64_t revision)>& work) {
+  const std::lock_guard next(readers_);
   const std::lock_guard lock(turns_);
   // Before the snapshot: clients drop what claims to show too much.
   const uint64_t revision = lastRevision_;

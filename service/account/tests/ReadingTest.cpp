@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 
 #include "base/Executor.h"
@@ -10,6 +11,7 @@
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/place.pb.h"
 #include "service/account/AlbumCaller.h"
+#include "service/account/Reader.h"
 
 namespace service {
 namespace {
@@ -127,6 +129,38 @@ TEST(Reading, LetsTheLogBeginAnewAlsoWhileOthersAlwaysReadMuch) {
   mayEnd.raise();
   base::wait([&] { return reading == 0; });
   EXPECT_LT(std::filesystem::file_size(Cloud::databasePath(folder.path()) += "-wal"), 40'000'000u);
+}
+
+/// All changes wait meanwhile.
+TEST(Reading, PausesForWhoeverWritesBeforeTheNextOneReads) {
+  const base::testing::TempFolder folder;
+  const Cloud cloud(folder.path());
+  const std::atomic<uint64_t> revision = 0;
+  Reader reader(Cloud::databasePath(folder.path()), revision);
+  const base::Signal mayEnd;
+  std::atomic<int> reads = 0;
+  std::atomic<int> reading = 4;
+  for (int each = reading; each > 0; --each) {
+    base::globalExecutor()->post([&] {
+      while (!mayEnd.raised()) {
+        reader.read([&](Records&, uint64_t) { base::pause(1ms); });
+        ++reads;
+      }
+      --reading;
+      base::wakeWaiters();
+    });
+  }
+  int fewest = 100;
+  for (int tries = 0; tries < 30; ++tries) {
+    const int before = reads;
+    while (reads < before + 4) base::pause(1ms);
+    const int first = reads;
+    const auto paused = reader.pause(true);
+    fewest = std::min(fewest, reads - first);
+  }
+  mayEnd.raise();
+  base::wait([&] { return reading == 0; });
+  EXPECT_LE(fewest, 1);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "service/account/Albums.h"
 #include "service/account/Refusal.h"
 #include "service/account/Sql.h"
 
@@ -163,9 +164,14 @@ bool StoredContents::freeReleased() {
 void StoredContents::noteLost(const std::string& sha) {
   if (run(database_, "INSERT OR IGNORE INTO lost VALUES (?)", Blob{sha}) == 0) return;
   base::logError("cloud", "a content is lost or damaged: " + base::toHex(sha));
-  for (const int64_t user :
-       numbers(query(database_, "SELECT DISTINCT user FROM entry WHERE sha = ?", Blob{sha}))) {
-    tree_.forgetChanges(static_cast<uint64_t>(user));
+  // Phones load all lists anew, and backups send again what is not in them, even if it was deleted
+  // for good. So only for what leaves a list: the user's own photos and films, see isListed().
+  for (const int64_t user : numbers(query(
+           database_, "SELECT DISTINCT user FROM entry WHERE sha = ? AND kind IN (?, ?)", Blob{sha},
+           static_cast<int>(FileKind::picture), static_cast<int>(FileKind::film)))) {
+    if (!Albums::isAlbum(static_cast<uint64_t>(user))) {
+      tree_.forgetChanges(static_cast<uint64_t>(user));
+    }
   }
 }
 

@@ -27,7 +27,7 @@
 #include "sdk/cloud/model/ZelvarUser.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
-#include "service/account/CloudCaller.h"
+#include "service/account/AlbumCaller.h"
 
 using namespace app::testing;
 using namespace std::literals;
@@ -798,8 +798,8 @@ TEST_F(Backup, APhotoThatAnotherDeviceDeletesBeforeItWasListedStaysDeleted) {
   }
 }
 
-/// All lists change with it.
-TEST_F(Backup, APhotoThatWasDeletedForGoodStaysDeletedAfterANewPassword) {
+/// A new password changes all lists. The disk loses a document, and a photo of a shared folder.
+TEST_F(Backup, APhotoThatWasDeletedForGoodStaysDeleted) {
   const std::string photo = backup.add();
   backup.switchBackupOn();
   backup.settle();
@@ -816,6 +816,40 @@ TEST_F(Backup, APhotoThatWasDeletedForGoodStaysDeletedAfterANewPassword) {
   phone.signIn(World::kUser);
   backup.settle();
   EXPECT_EQ(backup.cloudNames(), Names());
+
+  const std::string document(200'000, 'd');  // too large for the cloud's database
+  const std::string shared(200'000, 's');
+  world.addFile("plan.pdf", document);
+  world.addFile("sea.jpg", shared, {}, World::kOtherUser);
+  std::string album;
+  world.home.run([&] {
+    service::AlbumCaller caller(world.home.cloud(), World::kUser);
+    album = caller.makeAlbum("Trip");
+    zelvar::FileItem file;
+    file.set_file_name("sea.jpg");
+    file.set_sha(base::sha1(shared));
+    file.set_file_size(std::ssize(shared));
+    caller.post(album, file);
+  });
+  const auto openAlbum = [&] {
+    phone.run([&] {
+      const auto key = QByteArray::fromStdString(album);
+      base::shared<ZelvarSDK>()->fetchShareAlbumFileList(key, World::kUser, key, {});
+    });
+    backup.settle();
+  };
+  openAlbum();
+  for (const std::string& content : {document, shared}) {
+    const std::filesystem::path path = world.home.content().path(base::sha1(content));
+    ASSERT_TRUE(std::filesystem::remove(path));
+    std::filesystem::remove(path.parent_path().parent_path().parent_path() / "journal");
+    world.home.kill();
+    world.home.start();
+    openAlbum();
+    phone.restart();
+    backup.settle();
+    EXPECT_FALSE(backup.cloudNames().contains(photo));
+  }
 }
 
 TEST_F(Backup, ACompressedUploadGoesOnThoughTheCloudListsTheOriginal) {

@@ -12,10 +12,13 @@ namespace {
 constexpr int64_t kForgottenAfterMs = 30LL * 24 * 3600 * 1000;
 /// While so many uploads are forgotten, everybody waits.
 constexpr int kForgottenAtOnce = 1000;
+/// Their clients may ask once more, since the response can be lost. After that they find the file.
+constexpr int kMostDone = 1000;
 
 constexpr const char* kUploadTables = R"(
   -- Earlier versions kept it on the disk.
   DROP TABLE IF EXISTS main.upload;
+  -- Done is 1 where a file exists that has lost its content, and 2 when the content has come.
   CREATE TEMP TABLE upload (
     key BLOB PRIMARY KEY, user INTEGER NOT NULL, folder BLOB NOT NULL, id BLOB NOT NULL,
     name TEXT NOT NULL, sha BLOB NOT NULL, md5 BLOB NOT NULL, size INTEGER NOT NULL,
@@ -154,7 +157,10 @@ bool Uploads::finish(const std::string& checkKey, std::string_view smallContent,
     contents_.release(file.sha);
     return true;
   }
-  run(database_, "UPDATE upload SET done = 1 WHERE key = ?", Blob{checkKey});
+  run(database_, "UPDATE upload SET done = 2 WHERE key = ?", Blob{checkKey});
+  run(database_,
+      "DELETE FROM upload WHERE rowid < (SELECT max(rowid) FROM upload) - ? AND done = 2",
+      kMostDone);
   // The folder may have been thrown away meanwhile, or the sender may have left its album; the file
   // must not get lost with it.
   std::optional<Entry> asked = tree_.find(user, folderKey);

@@ -59,6 +59,23 @@ TEST_F(UploadsTest, AnUploadThatGoesOnAfterWeeksIsNotForgotten) {
   });
 }
 
+TEST_F(UploadsTest, OneThatIsDoneTakesMemoryOnlyUntilItsClientHasHeardOfIt) {
+  steps([this] {
+    const std::string root = ada->root();
+    const auto first = upload(root, "first.jpg", "first");
+    const std::string key = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, first).check_key();
+    EXPECT_TRUE(cloud->finishUpload(key));
+    const std::string trip = ada->makeFolder(root, "trip");
+    for (int count = 0; count < 1000; ++count) {
+      ada->addFile(trip, std::to_string(count), std::to_string(count));
+    }
+    EXPECT_TRUE(cloud->finishUpload(key));
+    ada->addFile(trip, "last.jpg", "last");
+    EXPECT_FALSE(cloud->finishUpload(key));
+    EXPECT_TRUE(ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, first).file_exist());
+  });
+}
+
 TEST_F(UploadsTest, AnUploadWhoseFactsCannotBeReadIsKeptAndReadAtALaterStart) {
   const base::testing::QuietLog quiet;
   bool hasMemory = false;

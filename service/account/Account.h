@@ -87,6 +87,8 @@ struct Command {
   bool readsMuch = false;
   /// A repeated request gets the first one's answer.
   bool isDoneOnce = false;
+  /// On a full disk, it may take the last of the reserve.
+  bool makesRoom = false;
 };
 
 /// A row for a plain function over the command's two messages. Its first parameter tells whether it
@@ -123,6 +125,12 @@ inline Command seldomChange(Command command) {
 /// For work that leaves a second copy, or fails, when it is done again.
 inline Command once(Command command) {
   command.isDoneOnce = true;
+  return command;
+}
+
+/// For work that deletes what takes much room.
+inline Command makesRoom(Command command) {
+  command.makesRoom = true;
   return command;
 }
 

@@ -80,9 +80,12 @@ void showAlbum(const View& account, const zelvar::ShareDirDirMsgReq& request,
 }  // namespace
 
 std::vector<Command> albumCommands() {
-  return {once(command(245200, &createAlbum)), command(245201, &modifyAlbum),
-          command(245202, &removeAlbum),       command(245203, &joinAlbum),
-          command(245204, &leaveAlbum),        command(245205, &listAlbums),
+  return {once(command(245200, &createAlbum)),
+          command(245201, &modifyAlbum),
+          makesRoom(command(245202, &removeAlbum)),
+          command(245203, &joinAlbum),
+          command(245204, &leaveAlbum),
+          command(245205, &listAlbums),
           command(245206, &showAlbum)};
 }
 

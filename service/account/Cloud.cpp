@@ -206,15 +206,15 @@ class Cloud::Model {
   }
 
   /// Runs the work as its command asks for. Short work that reads waits for no long one.
-  void run(Command::Way way, bool isLong, uint64_t user,
+  void run(const Command& command, bool isLong, uint64_t user,
            const std::function<void(Account&)>& work) {
-    if (way == Command::Way::change) return withRoom(user, work);
+    if (command.way == Command::Way::change) return withRoom(command.makesRoom, user, work);
     try {
       readAs(user, isLong ? searches_ : lists_, work);
     } catch (const SQLite::Exception& error) {
       const bool hasToWrite = error.getErrorCode() == SQLITE_READONLY;
-      if (way != Command::Way::seldomChange || !hasToWrite) throw;
-      withRoom(user, work);
+      if (command.way != Command::Way::seldomChange || !hasToWrite) throw;
+      withRoom(command.makesRoom, user, work);
     }
   }
 
@@ -257,19 +257,19 @@ class Cloud::Model {
   }
 
   /// On a full disk, the work is done again in a log that begins anew, then with the reserve.
-  void withRoom(uint64_t user, const std::function<void(Account&)>& work) {
+  void withRoom(bool mayTakeAll, uint64_t user, const std::function<void(Account&)>& work) {
     for (;;) {
       try {
         return with(user, work);
       } catch (const SQLite::Exception& error) {
-        if (error.getErrorCode() != SQLITE_FULL || !makeRoom()) throw;
+        if (error.getErrorCode() != SQLITE_FULL || !makeRoom(mayTakeAll)) throw;
       }
     }
   }
 
-  bool makeRoom() {
+  bool makeRoom(bool mayTakeAll) {
     const std::lock_guard lock(mutex_);
-    const bool hasRoom = logPages_ > 0 || (reserve_ && reserve_->give());
+    const bool hasRoom = logPages_ > 0 || (reserve_ && reserve_->give(mayTakeAll));
     shortenLog(true);
     return hasRoom;
   }
@@ -408,7 +408,7 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   };
   try {
     do {
-      model_->run(found->second.way, isLong, user, work);
+      model_->run(found->second, isLong, user, work);
     } while (model_->checks().checkPromised(std::exchange(promised, {})));
   } catch (const Refusal& refusal) {
     return {static_cast<int>(refusal.code), std::move(answer.body)};

@@ -24,7 +24,7 @@ uintmax_t spaceIn(const std::filesystem::path& folder) {
 
 DiskReserve::DiskReserve(std::filesystem::path file, std::filesystem::path log)
     : file_(std::move(file)), log_(std::move(log)) {
-  if (spaceIn(file_.parent_path()) < kPortion) give();
+  if (spaceIn(file_.parent_path()) < kPortion) give(true);
   fill();
 }
 
@@ -43,10 +43,10 @@ bool DiskReserve::take() const {
   return file && ::posix_fallocate(file->descriptor(), 0, kSize) == 0;
 }
 
-bool DiskReserve::give() {
+bool DiskReserve::give(bool mayTakeAll) {
   isWhole_ = false;
   const auto file = base::File::open(file_, base::FileMode::readWrite);
-  if (!file || file->size() < kPortion) return false;
+  if (!file || file->size() < kPortion + (mayTakeAll ? 0 : kSize / 2)) return false;
   const auto log = base::File::open(log_, base::FileMode::readWrite);
   if (!log || !file->truncate(file->size() - kPortion)) return false;
   base::logWarning("cloud", "the disk is full; what can still be done is to delete");

@@ -18,8 +18,9 @@ class DiskReserve {
 
   /// Takes the space while there is plenty.
   void fill();
-  /// Makes the log longer, for a change that has found no room. False when nothing is left.
-  bool give();
+  /// Makes the log longer, for a change that has found no room. False when nothing is left: half of
+  /// it is for those that make room.
+  bool give(bool mayTakeAll);
 
  private:
   bool take() const;

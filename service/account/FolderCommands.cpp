@@ -111,9 +111,14 @@ void starFiles(Account& account, const zelvar::DiskFileStarSetMsgReq& request,
 
 std::vector<Command> folderCommands() {
   return {
-      command(2222, &listFolder), command(2223, &listChangedFolders), command(2509, &removeItems),
-      command(2605, &renameFile), once(command(2614, &createFolder)), command(2615, &renameFolder),
-      command(2618, &moveItems),  command(2625, &starFiles),
+      command(2222, &listFolder),
+      command(2223, &listChangedFolders),
+      makesRoom(command(2509, &removeItems)),
+      command(2605, &renameFile),
+      once(command(2614, &createFolder)),
+      command(2615, &renameFolder),
+      command(2618, &moveItems),
+      command(2625, &starFiles),
   };
 }
 

@@ -36,7 +36,9 @@ TEST_F(DiskReserveTest, GoesToTheLogOfADatabaseAndIsThereAgainForTheNextFullDisk
     const SmallDisk full(0);
     DiskReserve reserve(file, log);
     EXPECT_GT(std::filesystem::file_size(log), 0u) << "the database writes when it is opened";
-    while (reserve.give()) reserve.fill();
+    while (reserve.give(false)) reserve.fill();
+    EXPECT_GE(std::filesystem::file_size(file), 8u << 20) << "for those that make room";
+    while (reserve.give(true)) reserve.fill();
     EXPECT_FALSE(isHeld());
     EXPECT_GT(std::filesystem::file_size(log), 10u << 20);
   }

@@ -196,6 +196,17 @@ class Cloud::Model {
     for (const uint64_t member : members) notify(member);
   }
 
+  /// On a full disk, the work is done again in a log that begins anew, then with the reserve.
+  void withRoom(bool mayTakeAll, uint64_t user, const std::function<void(Account&)>& work) {
+    for (;;) {
+      try {
+        return with(user, work);
+      } catch (const SQLite::Exception& error) {
+        if (error.getErrorCode() != SQLITE_FULL || !makeRoom(mayTakeAll)) throw;
+      }
+    }
+  }
+
   /// Runs the work on what was last changed, without waiting for changes that are being made.
   void read(const std::function<void(const View&)>& work) {
     readAs(kNobody, lists_, [&](Account& account) { work(account); });
@@ -254,17 +265,6 @@ class Cloud::Model {
     base::run(database, "INSERT INTO run (id) VALUES (?)",
               base::random().below(std::numeric_limits<int64_t>::max()));
     return database;
-  }
-
-  /// On a full disk, the work is done again in a log that begins anew, then with the reserve.
-  void withRoom(bool mayTakeAll, uint64_t user, const std::function<void(Account&)>& work) {
-    for (;;) {
-      try {
-        return with(user, work);
-      } catch (const SQLite::Exception& error) {
-        if (error.getErrorCode() != SQLITE_FULL || !makeRoom(mayTakeAll)) throw;
-      }
-    }
   }
 
   bool makeRoom(bool mayTakeAll) {
@@ -425,7 +425,8 @@ bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder) {
   const std::string digest = base::sha1(ticket);
   const std::string by = base::sha1(holder);
   bool isTheirs = false;
-  model_->with(kNobody, [&](Account& account) {
+  // Whoever signs in may want to delete.
+  model_->withRoom(true, kNobody, [&](Account& account) {
     run(account.database, "INSERT OR IGNORE INTO used_ticket VALUES (?, ?, ?)", Blob{digest},
         Blob{by}, std::numeric_limits<int64_t>::max());
     isTheirs = number(account.database, "SELECT holder = ? FROM used_ticket WHERE digest = ?",

@@ -151,6 +151,15 @@ TEST(FailingDisk, AFullOneTakesChangesThatFitIntoTheReserveAndIsElseToldAsSuch) 
   }
 }
 
+TEST(FailingDisk, OneCanSignInOnAFullOneToDelete) {
+  const base::testing::QuietLog quiet;
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path(), {}, base::Durable::machine);
+  isFull = true;
+  EXPECT_NO_THROW(EXPECT_TRUE(cloud.useUpTicket("ticket", "phone")));
+  isFull = false;
+}
+
 TEST(FailingDisk, AnUploadThatIsDoneSurvivesAPowerCutWithItsContent) {
   const base::testing::TempFolder folder;
   const base::testing::TempFolder disk;

@@ -4,8 +4,8 @@
 #include <QTransform>
 #include <algorithm>
 
-#include "platform/foundation/text/TextDecoding.h"
 #include "platform/media/Ffmpeg.h"
+#include "platform/text/TextDecoding.h"
 
 namespace platform::media {
 namespace {

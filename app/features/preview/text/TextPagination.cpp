@@ -2,7 +2,7 @@
 
 #include <QFile>
 
-#include "platform/foundation/text/TextDecoding.h"
+#include "platform/text/TextDecoding.h"
 #include "platform/ui/text/TextPager.h"
 
 namespace {

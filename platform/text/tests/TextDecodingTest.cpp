@@ -1,4 +1,4 @@
-#include "platform/foundation/text/TextDecoding.h"
+#include "platform/text/TextDecoding.h"
 
 #include <gtest/gtest.h>
 #include <unicode/ucnv.h>

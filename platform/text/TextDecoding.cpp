@@ -1,4 +1,4 @@
-#include "platform/foundation/text/TextDecoding.h"
+#include "platform/text/TextDecoding.h"
 
 #include <iconv.h>
 #include <unicode/ucsdet.h>
@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <memory>
 #include <span>
+#include <vector>
 
 namespace platform {
 namespace {
@@ -41,7 +42,7 @@ std::optional<DecodedText> decodeAs(const char* encoding, const QByteArray& byte
   return DecodedText{text, bytes.size() - static_cast<qsizetype>(inLeft)};
 }
 
-QList<const char*> encodings(Utf16 utf16) {
+std::vector<const char*> encodings(Utf16 utf16) {
   if (utf16 == Utf16::no) return {"UTF-8", "GB18030", "GBK"};
   return {utf16 == Utf16::bigEndian ? "UTF-16BE" : "UTF-16LE"};
 }

@@ -262,7 +262,7 @@ std::vector<Command> serviceCommands() {
       command(13002, &fetchClips),
       shortOnly(command(15012, &statistics)),
       command(17001, &activities),
-      command(17003, &feedback),
+      once(command(17003, &feedback)),
       command(17010, &redDot),
       command(17011, &clearRedDot),
       command(203002, &newestVersion),

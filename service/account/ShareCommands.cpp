@@ -75,7 +75,7 @@ void downloadShared(const View& account, const zelvar::ZelvarSharePartDownloadMs
 
 std::vector<Command> shareCommands() {
   return {once(command(12005, &saveShared)), command(12023, &downloadShared),
-          command(12100, &share)};
+          once(command(12100, &share))};
 }
 
 }  // namespace service

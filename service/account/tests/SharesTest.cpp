@@ -42,6 +42,20 @@ TEST_F(SharesTest, SharesOpenForOthersAndNothingElseDoes) {
   });
 }
 
+TEST_F(SharesTest, ARepeatedRequestLeavesNoSecondLinkThatNobodyKnows) {
+  steps([this] {
+    zelvar::ExtReqHead head;
+    head.set_request_name("0A000000-0000-4000-8000-000000000001");
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_dirs()->set_dirkey(ada->makeFolder(ada->root(), "trip"));
+    for (int times = 0; times < 2; ++times) {
+      const std::string request = zelvar::packRequest(&head, 12100, share).value();
+      EXPECT_EQ(cloud->answer(1, "zelvar.share.12100", request).code, 0);
+    }
+    EXPECT_EQ(cloud->sharedLinks(1).size(), 1u);
+  });
+}
+
 TEST_F(SharesTest, AnAddressOpensAsLongAsTheLinkHoldsItsFile) {
   std::string trip;
   std::string photo;

@@ -341,9 +341,6 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
                  R"(<select><option>o</select><iframe src="http://127.0.0.1:1/"></iframe>)",
                  "A"),
        "red<i>A</i>"},
-      {"a table, below which one has to write on",
-       clipboard("<table><tbody><tr><td>A</td></tr></tbody></table>", "A"),
-       "red<table><tbody><tr><td>A</td></tr></tbody></table><div><br></div>"},
       {"a drawing, which no picture service takes",
        clipboard(R"(<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)", "A"),
        R"(red<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)"},
@@ -370,6 +367,16 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
     EXPECT_TRUE(driver.waitUntil([&] { return shown() == expected; }, kPatience))
         << source << ": " << html();
   }
+}
+
+TEST_F(EditorPageTest, WhatIsWrittenAfterAPastedTableStandsBelowIt) {
+  const std::string table = "<table><tbody><tr><td>A</td></tr></tbody></table>";
+  screen->startEditing();
+  QGuiApplication::clipboard()->setMimeData(clipboard(table.c_str(), "A").release());
+  press(Qt::Key_V);
+  EXPECT_TRUE(becomesTrue("document.querySelector('td') !== null"));
+  type("B");
+  EXPECT_EQ(html(), table + "<div>B</div>");
 }
 
 TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {

@@ -273,10 +273,14 @@ window.ZVEditor = (() => {
     all('button').forEach(node => node.replaceWith(...node.childNodes));
     all('svg').forEach(drawing => drawing.replaceWith(pictureOf(drawing)));
     darkenPaleLetters();
-    // Below a table that ends the text, nobody could write.
+    // Below a table that ends the text, nobody could write: the caret is in its last cell.
     let end = content.node.lastElementChild;
     while (end && !end.matches('table')) end = end.lastElementChild;
-    if (end) content.node.append(parse('<br>'));
+    if (end) {
+      const line = parse('<br>');
+      content.node.append(line);
+      getSelection().collapse(line);
+    }
     editor.replaceInputElement();
   }
 

@@ -2,8 +2,7 @@
 
 #include "sdk/cloud/model/ZelvarModel.h"
 
-/// The switches that the service sends to this client. Only the SDK sets them.
-/// Any thread.
+/// The switches that the service sends to this client. Only the SDK sets them. Any thread.
 class ZelvarCloudConfig : public ZelvarModel {
   ZELVAR_MODEL(ZelvarCloudConfig, ZelvarModel);
   // Where sharing is offered.

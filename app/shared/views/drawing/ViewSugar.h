@@ -8,7 +8,7 @@ class ScrollView;
 
 /// Where views lie on the screen, searches through their tree, and soft shadows. "First" is by
 /// depth, and among siblings from back to front. Main thread.
-/// The app does not use it yet.
+/// The app does not use it yet, but for firstParentOfClass().
 namespace views {
 
 /// The sum of the frames' origins up to the root: scrolling does not count.

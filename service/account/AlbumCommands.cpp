@@ -82,9 +82,9 @@ void showAlbum(const View& account, const zelvar::ShareDirDirMsgReq& request,
 std::vector<Command> albumCommands() {
   return {once(command(245200, &createAlbum)),
           command(245201, &modifyAlbum),
-          makesRoom(command(245202, &removeAlbum)),
+          once(makesRoom(command(245202, &removeAlbum))),
           command(245203, &joinAlbum),
-          command(245204, &leaveAlbum),
+          once(command(245204, &leaveAlbum)),
           command(245205, &listAlbums),
           command(245206, &showAlbum)};
 }

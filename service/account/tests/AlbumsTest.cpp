@@ -87,6 +87,23 @@ class SharedAlbums : public ::testing::Test {
   const std::string file = ada.post(album, AlbumCaller::fileNamed("lake.jpg"), "first day");
 };
 
+TEST_F(SharedAlbums, LeavingAndDissolvingEndWellWhenTheirResponseWasLost) {
+  ExtReqHead head;
+  head.set_request_name("0A000000-0000-4000-8000-000000000001");
+  const auto repeat = [&](const AlbumCaller& caller, uint32_t number, const auto& request) {
+    const std::string bytes = packRequest(&head, number, request).value();
+    for (int times = 0; times < 2; ++times) {
+      EXPECT_EQ(cloud.answer(caller.user(), "x." + std::to_string(number), bytes).code, 0);
+    }
+  };
+  ShareDirDirLeaveMsgReq leave;
+  leave.set_dirkey(album);
+  repeat(ben, 245204, leave);
+  ShareDirDirDeleteMsgReq dissolve;
+  dissolve.set_dirkey(album);
+  repeat(ada, 245202, dissolve);
+}
+
 TEST_F(SharedAlbums, JoiningTakesAnInvitationAndARemovedMemberANewOne) {
   const std::string closed = ada.makeAlbum("closed");
   eve.join(closed);

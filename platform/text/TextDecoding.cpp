@@ -80,15 +80,18 @@ constexpr std::pair<const char*, const char*> kWindowsEncodings[] = {
     {"ISO-8859-7", "CP1253"},   {"windows-1253", "CP1253"}, {"windows-1251", "CP1251"},
 };
 
-/// Letters with an accent stand alone among plain ones. The last byte may be half a character.
+/// Letters with an accent stand alone among plain ones, or are doubled, as in "Hyvää". The last
+/// byte may be half a character.
 bool hasAccents(const QByteArray& bytes) {
   int foreign = 0;
   int accents = 0;
   for (qsizetype at = 0; at + 1 < bytes.size(); ++at) {
-    if (!isForeign(bytes[at])) continue;
+    const char letter = bytes[at];
+    if (!isForeign(letter)) continue;
     ++foreign;
-    const bool isAlone = !isForeign(bytes[at + 1]) && (at == 0 || !isForeign(bytes[at - 1]));
-    accents += isAlone && static_cast<uint8_t>(bytes[at]) >= 0xC0;
+    const auto fits = [&](char next) { return !isForeign(next) || next == letter; };
+    const bool isAlone = fits(bytes[at + 1]) && (at == 0 || fits(bytes[at - 1]));
+    accents += isAlone && static_cast<uint8_t>(letter) >= 0xC0;
   }
   return 2 * accents > foreign;
 }

@@ -27,6 +27,7 @@ TEST(TextDecoding, TellsTheLanguagesApart) {
       {"windows-1252", "¡Hola señor!"},
       {"windows-1252", "Björk"},
       {"windows-1252", "Déjà vu"},
+      {"windows-1252", "Nää yöt"},
       {"windows-1252", QString(20'000, u'a') + "\nStraße und Brücke\n"},
       {"windows-1250", "Dziękuję bardzo za wiadomość, pozdrawiam serdecznie"},
       {"windows-1251", "Привет, как дела? Сегодня хорошая погода, пойдём гулять в парк."},

@@ -11,11 +11,15 @@ body { overflow-wrap: break-word; }
 body * {
   box-sizing: border-box;
   position: static !important;
+  float: none !important;
+  transform: none !important;
   max-width: 100% !important;
   line-height: inherit !important;
 }
 body :not(img, video, hr) { height: auto !important; }
 pre, [style*="white-space:pre"], [style*="white-space: pre"] { white-space: pre-wrap !important; }
+[style*="display: grid"] { display: block !important; }
+[style*="margin-left: -"] { margin-left: 0 !important; }
 [style*="nowrap"] { white-space: normal !important; }
 table { display: block; width: fit-content; overflow-x: auto; }
 ul, ol { padding-left: 24px; }

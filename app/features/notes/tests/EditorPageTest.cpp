@@ -390,6 +390,13 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
       {"code on a dark page",
        R"(<p style="color: #e6e6e6">A<code style="background: #333"><i>A</i></code></p>)",
        "rgb(230, 230, 230)"},
+      {"a terminal", R"(<pre style="background: #000; color: #fff"><i>A</i></pre>)",
+       "rgb(255, 255, 255)"},
+      {"a card that a dark page shows through",
+       R"(<p style="background: rgba(255,255,255,0.1); color: #fff"><i>A</i></p>)",
+       "rgb(34, 34, 34)"},
+      {"a heading with a pattern in its letters", R"(<p style="color: transparent"><i>A</i></p>)",
+       "rgb(34, 34, 34)"},
       {"a light page", R"(<p style="color: orange"><i>A</i></p>)", "rgb(255, 165, 0)"},
   };
   for (const auto& [source, html, color] : kCases) {

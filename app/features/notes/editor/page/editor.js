@@ -240,23 +240,30 @@ window.ZVEditor = (() => {
     }
   }
 
+  const isSolid = ([,,, alpha = 1]) => alpha > 0.5;
+  const channelsOf = color => color.match(/[\d.]+/g).map(Number);
+
   /** Whether it has a ground of its own, or stands on one. A note keeps none that is a picture. */
   function hasGround(node) {
     if (node === content.node) return false;
     const {backgroundColor, backgroundImage} = getComputedStyle(node);
-    return !backgroundColor.endsWith(', 0)') || !/^none|url/.test(backgroundImage) ||
+    return isSolid(channelsOf(backgroundColor)) || !/^none|url/.test(backgroundImage) ||
         hasGround(node.parentElement);
   }
 
-  /** Pale letters come from a dark page, whose ground the clipboard leaves behind. */
+  /**
+   * Pale letters come from a dark page, whose ground the clipboard leaves behind, as it does the
+   * pattern that shows through transparent ones.
+   */
   function darkenPaleLetters() {
     // The innermost first: those on a ground may have their colour from around it.
     for (const node of all('[style*="color"],[style*="background"],[color],[bgcolor]').reverse()) {
       const {color} = getComputedStyle(node);
-      const [red, green, blue] = color.match(/[\d.]+/g);
-      if (0.3 * red + 0.6 * green + 0.1 * blue < 190) continue;
+      const channels = channelsOf(color);
+      const [red, green, blue] = channels;
+      if (isSolid(channels) && 0.3 * red + 0.6 * green + 0.1 * blue < 190) continue;
       node.removeAttribute('color');
-      node.style.color = hasGround(node) ? color : '';
+      node.style.color = isSolid(channels) && hasGround(node) ? color : '';
     }
   }
 

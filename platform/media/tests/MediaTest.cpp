@@ -150,7 +150,9 @@ TEST(Media, APhotoOfAHugeSensorIsReadAndALargerOneToldFromADamagedOne) {
     return QString::fromStdString(folder / "a.jpg");
   };
   const QString photo = ofSize("\x2E\xE0\x3E\x80");
-  EXPECT_EQ(readPicture(photo, {{400, 400}}).size(), QSize(400, 300));
+  // An eighth: for any other size, Qt starts threads, which the thread sanitizer does not
+  // understand.
+  EXPECT_EQ(readPicture(photo, {{2000, 2000}}).size(), QSize(2000, 1500));
   EXPECT_FALSE(isTooLarge(photo));
   const QString larger = ofSize("\xF0\xF0\xF0\xF0");
   EXPECT_TRUE(readPicture(larger, {{400, 400}}).isNull());

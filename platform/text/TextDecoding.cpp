@@ -80,8 +80,8 @@ constexpr std::pair<const char*, const char*> kWindowsEncodings[] = {
     {"ISO-8859-7", "CP1253"},   {"windows-1253", "CP1253"}, {"windows-1251", "CP1251"},
 };
 
-/// Letters with an accent stand alone among plain ones, or are doubled, as in "Hyvää". The last
-/// byte may be half a character.
+/// Letters with an accent stand alone among plain ones, which are as many, or are doubled, as in
+/// "Hyvää". The last byte may be half a character.
 bool hasAccents(const QByteArray& bytes) {
   int foreign = 0;
   int accents = 0;
@@ -93,7 +93,7 @@ bool hasAccents(const QByteArray& bytes) {
     const bool isAlone = fits(bytes[at + 1]) && (at == 0 || fits(bytes[at - 1]));
     accents += isAlone && static_cast<uint8_t>(letter) >= 0xC0;
   }
-  return 2 * accents > foreign;
+  return 2 * accents > foreign && 2 * foreign <= bytes.size();
 }
 
 /// Of a Western or Cyrillic Windows program, where the letters speak for one of its languages with

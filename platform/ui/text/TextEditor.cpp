@@ -105,9 +105,13 @@ int TextEditor::stepped(Key key, bool isFar) const {
       return lines.nextCursorPosition(caret_, mode);
     case Key::home:
       return line.isValid() && !isFar ? line.textStart() : 0;
-    case Key::end:
+    case Key::end: {
       if (!line.isValid() || isFar) return static_cast<int>(text_.size());
-      return line.xToCursor(line.naturalTextRect().right() + 1);
+      const int end = line.textStart() + line.textLength();
+      const bool isLast = line.lineNumber() + 1 == lines.lineCount();
+      // Chinese wraps between two letters: what is typed there belongs behind the first.
+      return !isLast && text_[end - 1].isSpace() ? end - 1 : end;
+    }
     case Key::up:
       return steppedByLines(-1);
     case Key::down:

@@ -411,7 +411,9 @@ bool EnginePage::wasGiven(QPointF offset) {
 /// One at a time, and always the newest.
 void EnginePage::scrollTo(QPointF offset) {
   wanted_ = offset;
-  if (std::exchange(scrolling_, true)) return;
+  // The view follows the page, which would tell nothing of a place that it is at.
+  const bool isThere = given_.isEmpty() && page_->scrollPosition() / page_->zoomFactor() == offset;
+  if (isThere || std::exchange(scrolling_, true)) return;
   given_ << offset;
   const auto script = QStringLiteral("window.scrollTo(%1, %2)").arg(offset.x()).arg(offset.y());
   const QPointer<QWebEnginePage> alive(page_);

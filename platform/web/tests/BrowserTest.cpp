@@ -185,6 +185,15 @@ TEST_F(PageTest, APageStaysWhereItWasScrolledLast) {
   }
 }
 
+TEST_F(PageTest, TheViewFollowsAPageThatScrollsItself) {
+  view->loadHtml("<body style='margin:0;background:#0f0'><div style='height:5000px'>");
+  ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
+  for (const int y : {1000, 0, 1000, 0}) {  // as the caret does between the ends of a note
+    view->evaluate(QString("scrollTo(0, %1)").arg(y));
+    ASSERT_TRUE(driver.waitUntil([&] { return view->scrollView().offset().y() == y; }, 20)) << y;
+  }
+}
+
 /// Any page can be opened by a link from outside.
 TEST(Browser, AScriptCanNeitherClickForTheUserNorAskInABoxOfTheDesk) {
   const ui::Driver driver;

@@ -278,8 +278,7 @@ const Place kNoGroup{{picture("tab_ic_file"), "图片", "分组照片", "未分�
 const Place kRecent{{"最近"}, recent};
 const Place kStarredNotes{{"我", "收藏夹"}, starredNotes};
 const Place kClipboard{{"我", "剪贴板"}, filesInRoot};
-const Place kFeedback{{"我", "设置", "帮助与反馈", "反馈", "请填写您的意见和建议", Typed{"text"}},
-                      filesInRoot};
+const Place kFeedback{{"我", "设置", "帮助与反馈", "反馈"}, filesInRoot};
 const Place kMemberList{{"我", "共享", "Trip", kMembers}, members};
 const Place kFavourites{{"我", "收藏夹"}, starred};
 const Place kBin{{"我", "回收站"}, binned};
@@ -352,7 +351,7 @@ const std::vector<Action>& allActions() {
       {.name = "SendText", .command = "13001", .prepare = nothing, .place = kClipboard,
        .steps = {"点击输入文字，发送到您的其它设备", Typed{"text"}, "发送"}, .says = "发送成功"},
       {.name = "SendFeedback", .command = "17003", .prepare = nothing, .place = kFeedback,
-       .steps = {"发送"}, .says = "发送成功，感谢您的反馈"},
+       .steps = {"请填写您的意见和建议", Typed{"text"}, "发送"}, .says = "发送成功，感谢您的反馈"},
   };
   return actions;
 }

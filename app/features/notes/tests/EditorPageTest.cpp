@@ -10,6 +10,7 @@
 #include "app/features/notes/tests/HostileNotes.h"
 #include "base/net/HttpServer.h"
 #include "base/testing/TempFolder.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "platform/ui/driver/Driver.h"
@@ -127,6 +128,28 @@ TEST_F(EditorPageTest, GivesBackWhatWasWrittenAndTheSameAfterLoadingIt) {
   editor().replaceLocalImageWithRemoteImage(address, ZVEditorView::uniqueIdOf(picture));
   EXPECT_EQ(body().imageUrls, QStringList{address});
   EXPECT_FALSE(body().html.contains("photo"));
+}
+
+TEST_F(EditorPageTest, WhatIsTypedBeforeThePageIsThereStandsInIt) {
+  base::Deployment settings;
+  settings.setText("web.origin", "http://127.0.0.1:9");  // whose pages the engine treats as others
+  platform::setDeployment(settings);
+  for (int i = 0; i < 10; ++i) {
+    const auto note = std::make_shared<Screen>();
+    note->startEditing();
+    window->setRootController(note);
+    ASSERT_TRUE(driver.waitUntil([] { return ui::KeyTarget::current(); }, kPatience));
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
+    ui::KeyTarget::current()->keyEvent(key);
+    ASSERT_TRUE(driver.waitUntil([&] { return note->didFinishLoadingEditor(); }, kPatience));
+    const auto html = std::make_shared<QString>();
+    const auto isWritten = [&] {
+      note->editorView().readBody([html](const auto& body) { *html = body ? body->html : ""; });
+      return html->contains('a');
+    };
+    ASSERT_TRUE(driver.waitUntil(isWritten, 10)) << "in note " << i;
+  }
+  platform::setDeployment({});
 }
 
 TEST_F(EditorPageTest, APictureThatDidNotLoadGetsAnotherTry) {

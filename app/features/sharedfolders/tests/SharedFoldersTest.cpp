@@ -156,7 +156,7 @@ TEST_F(SharedFolders, CreatingLeadsThroughTheInvitationToTheNewFolder) {
   owner.tap({"新建共享目录"});
   EXPECT_TRUE(owner.driver.sees(ui::containing("新建的共享目录")));
   owner.phone.screenshot("create");
-  owner.replaceText(" ");
+  owner.driver.type(" ");
   owner.tapFor("下一步", "请输入目录名称");
   owner.driver.tap({180, 215});
   owner.replaceText("Trip");

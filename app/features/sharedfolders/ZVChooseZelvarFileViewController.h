@@ -28,13 +28,12 @@ class ZVChooseZelvarFileViewController : public ZVBaseViewController {
   void refreshSelectItems();
   void shareItemAction();
 
-  ZVEmptyView::Ptr makeEmptyView() override;
-
  private:
   void addToolBar();
   void loadRoot();
   void showListing(const ZelvarDirList& dirs, const ZelvarFileList& files, bool finished);
 
+  ZVEmptyView::Ptr makeEmptyView() override;
   void checkToolBarEnabled() override { refreshSelectItems(); }
   ListViewClass cellClass() const override;
   std::shared_ptr<ZVCollectionViewFlowLayout> makeLayout() const override;

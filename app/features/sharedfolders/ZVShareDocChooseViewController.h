@@ -23,7 +23,6 @@ class ZVShareDocChooseViewController final : public ZVChooseZelvarFileViewContro
   ZVAssetInfoList localItems() override;
   ZVUploadQuality uploadQuality() const override;
   void clearSelectItems() override;
-  ZVEmptyView::Ptr makeEmptyView() override { return nullptr; }
   void didSelectedWithAllSeletcedInfos(const ZVAssetInfoList&, ZVUploadQuality) override {
     refreshSelectItems();
   }

@@ -195,6 +195,9 @@ TEST_F(SharedFolders, CreatingLeadsThroughTheInvitationToTheNewFolder) {
   owner.tap({"完成"});
   EXPECT_TRUE(owner.driver.sees("暂时没有共享文件") && owner.driver.sees("添加文件"));
   owner.phone.screenshot("detail-empty");
+  owner.tap({"添加文件"});
+  EXPECT_TRUE(owner.driver.sees("切换到本地相册上传一点图片吧"));
+  owner.tap({"关闭"});
   owner.back();
   EXPECT_TRUE(owner.driver.sees("Trip") && owner.driver.sees("共享目录"));
   EXPECT_FALSE(owner.driver.sees("暂时没有共享目录"));

@@ -4,7 +4,8 @@
 #include "app/services/local/ZVAssetInfo.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 
-/// Gets what the user has chosen for a shared folder, and dismisses the chooser. Main thread.
+/// Gets what the user has chosen for a shared folder, and dismisses the chooser once that is taken.
+/// Main thread.
 class ZVShareDocChooseProtocol {
  public:
   virtual ~ZVShareDocChooseProtocol() = default;

@@ -282,7 +282,6 @@ void GroupPage::didSelectAction() {
 void GroupPage::shareWithFiles(const OwnItems& items, const ZVAssetInfoList& localFiles,
                                ZVUploadQuality quality) {
   if (!CloudNetworkUtils::isNetworkEnable()) {
-    closeChooser();
     return ZVMessageTip::error(CloudNetworkUtils::noNetworkErrorDescription());
   }
   if (items.isEmpty() && localFiles.empty()) return ZVMessageTip::error("请选择需要共享的文件");

@@ -2,6 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/files/Coding.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/SharedFolderCells.h"
@@ -193,8 +194,10 @@ void GroupsPage::askToShareInto(const ZelvarDirPtr& dir) {
   const auto alert = ui::Alert::make("", "是否共享到该目录下？");
   alert->addCancel("取消",
                    [] { platform::logInfo(kModuleShareDir, "用户取消和好友共享的选择目录"); });
-  alert->addButton("确定", ui::AlertButton::normal,
-                   weakly([this, dir] { ui::push(*this, pageOf(dir)); }));
+  alert->addButton("确定", ui::AlertButton::normal, weakly([this, dir] {
+                     if (CloudNetworkUtils::isNetworkEnable()) return ui::push(*this, pageOf(dir));
+                     ZVMessageTip::error(CloudNetworkUtils::noNetworkErrorDescription());
+                   }));
   alert->show(this);
 }
 

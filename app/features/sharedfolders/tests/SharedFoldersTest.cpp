@@ -291,7 +291,7 @@ TEST_F(SharedFolders, OwnFilesAndPhotosAreAddedTogether) {
   EXPECT_FALSE(owner.driver.sees("添加文件"));
 }
 
-TEST_F(SharedFolders, PhotosWaitForConsentOnACellularNetworkAndNothingIsAddedOffline) {
+TEST_F(SharedFolders, PhotosWaitForConsentOnACellularNetworkAndTheSelectionForANetwork) {
   makeTrip();
   world.addFile("a.txt", "a");
   owner.roll.addFile("lake.jpg", photo(1), 1'425'787'200);
@@ -302,7 +302,7 @@ TEST_F(SharedFolders, PhotosWaitForConsentOnACellularNetworkAndNothingIsAddedOff
   world.setOnline(true);
 
   owner.roll.setCellular(true);
-  owner.tap({"添加文件", "a.txt", "本地", kUnchecked, "共享", "取消"});
+  owner.tap({"本地", kUnchecked, "共享", "取消"});
   owner.driver.wait(30);
   EXPECT_EQ(listing(), "sub/");
   owner.driver.tap({30, 170});  // the photo itself
@@ -365,7 +365,11 @@ TEST_F(SharedFolders, ItemsOfTheFileBrowserGoIntoTheFolderThatIsPickedAndOnlyOnc
   owner.tap({"新建共享目录"});
   EXPECT_TRUE(owner.driver.sees("report.final"));
   owner.back();
-  owner.tap({"Trip", "取消", "Trip", "确定"});
+  owner.tap({"Trip", "取消", "Trip"});
+  world.setOnline(false);
+  owner.tapFor("确定", "网络未连接，请检查网络后再试");
+  world.setOnline(true);
+  owner.tap({"Trip", "确定"});
   owner.driver.waitFor("report.final.pdf");
   owner.back();
   owner.tap({"Trip"});

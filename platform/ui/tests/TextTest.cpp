@@ -233,6 +233,52 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
   });
 }
 
+TEST(TextEditor, ACaretWhereALineWrapsKnowsItsLine) {
+  Phone phone;
+  phone.run([] {
+    TextEditor editor;
+    editor.setFont(systemFont(20));  // lines of 26
+    editor.setMultiline(true);
+    editor.setWidth(100);
+    const auto caret = [&] {
+      const QRectF rect = editor.caretRect();
+      return QPoint(qRound(rect.right() / 20), static_cast<int>(rect.top() / 26));
+    };
+    editor.setText("一二三四五六七八九十甲乙");
+    for (const double x : {95., 300.}) {
+      editor.tap({x, 40}, 1);
+      EXPECT_EQ(caret(), QPoint(5, 1)) << x;
+    }
+    editor.press(TextEditor::Key::up, false);
+    EXPECT_EQ(caret(), QPoint(5, 0));
+    editor.press(TextEditor::Key::end, false);
+    EXPECT_EQ(caret(), QPoint(5, 0));
+    editor.type("字");
+    EXPECT_EQ(editor.text(), "一二三四五字六七八九十甲乙");
+    EXPECT_EQ(caret(), QPoint(1, 1));
+    editor.press(TextEditor::Key::home, false);
+    EXPECT_EQ(caret(), QPoint(0, 1));
+  });
+}
+
+TEST(TextEditor, TwoTapsSelectTheWordBelowThemAndNoLineBreak) {
+  Phone phone;
+  phone.run([] {
+    TextEditor editor;
+    editor.setFont(systemFont(20));
+    editor.setMultiline(true);
+    editor.setWidth(300);
+    editor.setText("go on\n\nthere");
+    const double end = QFontMetricsF(editor.font()).horizontalAdvance("go");
+    editor.tap({end - 1, 10}, 2);
+    EXPECT_EQ(editor.selectedText(), "go");
+    for (const QPointF point : {QPointF(200, 10), QPointF(5, 40)}) {
+      editor.tap(point, 2);
+      EXPECT_EQ(editor.selectedText(), "");
+    }
+  });
+}
+
 TEST(TextPager, FillsPagesAndAlwaysGetsOn) {
   const QFont font = systemFont(20);  // lines of 26
   const QString text = QString("一二三四五六七八九十").repeated(3) + "\n完";

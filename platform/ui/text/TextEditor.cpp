@@ -11,7 +11,8 @@ void TextEditor::setText(const QString& text) {
   composing_ = {};
   text_ = text;
   history_.clear();
-  anchor_ = caret_ = static_cast<int>(text.size());
+  anchor_ = static_cast<int>(text.size());
+  caret_ = {anchor_};
   layout_.reset();
   if (moved) moved();
 }
@@ -23,7 +24,8 @@ void TextEditor::apply(TextRange range, const QString& text, bool wasComposing) 
   }
   text_.replace(range.start, range.length, text);
   if (text_.isNull()) text_ = QStringLiteral("");
-  anchor_ = caret_ = range.start + static_cast<int>(text.size());
+  anchor_ = range.start + static_cast<int>(text.size());
+  caret_ = {anchor_};
   layout_.reset();
 }
 
@@ -51,7 +53,8 @@ void TextEditor::compose(const QString& proposal, int caret) {
   if (proposal.isEmpty() && !isComposing()) return;
   if (!replace(target(), proposal, true)) return;
   if (isComposing()) {
-    anchor_ = caret_ = composing_.start + std::clamp<int>(caret, 0, composing_.length);
+    anchor_ = composing_.start + std::clamp<int>(caret, 0, composing_.length);
+    caret_ = {anchor_};
   }
   if (moved) moved();
 }
@@ -71,47 +74,68 @@ void TextEditor::commit(const QString& text, int replaceFrom, int replaceLength)
 }
 
 TextRange TextEditor::selection() const {
-  return {std::min(anchor_, caret_), std::abs(caret_ - anchor_)};
+  return {std::min(anchor_, caret_.index), std::abs(caret_.index - anchor_)};
 }
 
 void TextEditor::select(TextRange range) {
   const int size = static_cast<int>(text_.size());
-  history_.endEdit();
   anchor_ = std::clamp(range.start, 0, size);
-  caret_ = std::clamp(range.end(), 0, size);
+  moveTo({std::clamp(range.end(), 0, size)}, true);
+}
+
+void TextEditor::moveTo(Place place, bool extends) {
+  history_.endEdit();
+  caret_ = place;
+  if (!extends) anchor_ = place.index;
   if (moved) moved();
 }
 
-int TextEditor::steppedByLines(int count) const {
+QTextLine TextEditor::caretLine() const {
   const QTextLayout& lines = layout();
-  const QTextLine line = lines.lineForTextPosition(caret_);
-  const int number = line.lineNumber() + count;
-  if (!line.isValid() || number < 0) return 0;
-  if (number >= lines.lineCount()) return static_cast<int>(text_.size());
-  return lines.lineAt(number).xToCursor(line.cursorToX(caret_));
+  const QTextLine line = lines.lineForTextPosition(caret_.index);
+  const bool isAbove = caret_.endsLine && line.textStart() == caret_.index && line.lineNumber() > 0;
+  return isAbove ? lines.lineAt(line.lineNumber() - 1) : line;
 }
 
-int TextEditor::stepped(Key key, bool isFar) const {
+/// Before the space or break at which the next line begins.
+TextEditor::Place TextEditor::endOf(const QTextLine& line) const {
+  const int end = line.textStart() + line.textLength();
+  if (line.lineNumber() + 1 == layout().lineCount()) return {end};
+  return text_[end - 1].isSpace() ? Place{end - 1} : Place{end, true};
+}
+
+/// The layout takes what lies right of a line that wraps for the place before its last letter.
+TextEditor::Place TextEditor::placeIn(const QTextLine& line, double x) const {
+  const auto distance = [&](int index) { return std::abs(line.cursorToX(index) - x); };
+  const Place end = endOf(line);
+  const int index = line.xToCursor(x);
+  return distance(end.index) <= distance(index) ? end : Place{index};
+}
+
+TextEditor::Place TextEditor::steppedByLines(int count) const {
+  const QTextLayout& lines = layout();
+  const QTextLine line = caretLine();
+  const int number = line.lineNumber() + count;
+  if (number < 0) return {0};
+  if (number >= lines.lineCount()) return {static_cast<int>(text_.size())};
+  return placeIn(lines.lineAt(number), line.cursorToX(caret_.index));
+}
+
+TextEditor::Place TextEditor::stepped(Key key, bool isFar) const {
   QTextLayout& lines = layout();
   const auto mode = isFar ? QTextLayout::SkipWords : QTextLayout::SkipCharacters;
-  const QTextLine line = lines.lineForTextPosition(caret_);
   const int page = std::max(static_cast<int>(pageHeight_ / lineHeight(font_)), 1);
   switch (key) {
     case Key::left:
     case Key::backspace:
-      return lines.previousCursorPosition(caret_, mode);
+      return {lines.previousCursorPosition(caret_.index, mode)};
     case Key::right:
     case Key::erase:
-      return lines.nextCursorPosition(caret_, mode);
+      return {lines.nextCursorPosition(caret_.index, mode)};
     case Key::home:
-      return line.isValid() && !isFar ? line.textStart() : 0;
-    case Key::end: {
-      if (!line.isValid() || isFar) return static_cast<int>(text_.size());
-      const int end = line.textStart() + line.textLength();
-      const bool isLast = line.lineNumber() + 1 == lines.lineCount();
-      // Chinese wraps between two letters: what is typed there belongs behind the first.
-      return !isLast && text_[end - 1].isSpace() ? end - 1 : end;
-    }
+      return {isFar ? 0 : caretLine().textStart()};
+    case Key::end:
+      return isFar ? Place{static_cast<int>(text_.size())} : endOf(caretLine());
     case Key::up:
       return steppedByLines(-1);
     case Key::down:
@@ -132,17 +156,15 @@ void TextEditor::press(Key key, bool extends, bool isFar) {
   if (key == Key::backspace || key == Key::erase) {
     TextRange range = chosen;
     if (range.length == 0) {
-      const int other = stepped(key, isFar);
-      range = {std::min(other, caret_), std::abs(other - caret_)};
+      const int other = stepped(key, isFar).index;
+      range = {std::min(other, anchor_), std::abs(other - anchor_)};
     }
     if (range.length > 0) replace(range, QString(), false);
     return;
   }
-  history_.endEdit();
   const bool collapses = chosen.length > 0 && !extends && (key == Key::left || key == Key::right);
-  caret_ = collapses ? (key == Key::left ? chosen.start : chosen.end()) : stepped(key, isFar);
-  if (!extends) anchor_ = caret_;
-  if (moved) moved();
+  const Place side{key == Key::left ? chosen.start : chosen.end()};
+  moveTo(collapses ? side : stepped(key, isFar), extends);
 }
 
 void TextEditor::restore(const TextHistory::Edit* edit, bool undoes) {
@@ -163,32 +185,24 @@ void TextEditor::redo() {
   if (!isComposing()) restore(history_.redo(), false);
 }
 
-int TextEditor::indexAt(QPointF point) const {
-  QTextLayout& lines = layout();
-  for (int i = 0; i < lines.lineCount(); ++i) {
-    const QTextLine line = lines.lineAt(i);
-    if (point.y() > line.y() + line.height() && i + 1 < lines.lineCount()) continue;
-    return line.xToCursor(point.x());
-  }
-  return 0;
+QTextLine TextEditor::lineAt(double y) const {
+  const QTextLayout& lines = layout();
+  int number = 0;
+  const auto isAbove = [y](const QTextLine& line) { return y > line.y() + line.height(); };
+  while (number + 1 < lines.lineCount() && isAbove(lines.lineAt(number))) ++number;
+  return lines.lineAt(number);
 }
 
 void TextEditor::tap(QPointF point, int taps, bool extends) {
-  const int index = indexAt(point);
-  if (extends) return select({anchor_, index - anchor_});
-  if (taps >= 3) return press(Key::selectAll, false);
-  if (taps < 2 || secure_) return select({index, 0});
+  if (taps >= 3 && !extends) return press(Key::selectAll, false);
+  const int letter = lineAt(point.y()).xToCursor(point.x(), QTextLine::CursorOnCharacter);
+  const bool isInWord = letter < text_.size() && !text_[letter].isSpace();
+  if (taps < 2 || extends || secure_ || !isInWord) return moveTo(placeAt(point), extends);
   QTextBoundaryFinder words(QTextBoundaryFinder::Word, text_);
-  words.setPosition(index);
-  const int start = words.isAtBoundary() ? index : static_cast<int>(words.toPreviousBoundary());
-  words.setPosition(index);
-  const int end = static_cast<int>(words.toNextBoundary());
-  select({start, std::max(end, start) - start});
-}
-
-void TextEditor::dragTo(QPointF point) {
-  caret_ = indexAt(point);
-  if (moved) moved();
+  words.setPosition(letter);
+  const int start = words.isAtBoundary() ? letter : static_cast<int>(words.toPreviousBoundary());
+  words.setPosition(letter);
+  select({start, static_cast<int>(words.toNextBoundary()) - start});
 }
 
 // --- Look ---
@@ -235,12 +249,11 @@ QSizeF TextEditor::size() const {
 }
 
 QRectF TextEditor::caretRect() const {
-  const QTextLine line = layout().lineForTextPosition(caret_);
+  const QTextLine line = caretLine();
   const double height = lineHeight(font_);
-  if (!line.isValid()) return {0, 0, 2, height};
   const double middle = line.y() + line.height() / 2;
   // Inside the text, since nobody repaints what lies outside a field.
-  const double x = std::max(line.cursorToX(caret_) - 1, 0.0);
+  const double x = std::max(line.cursorToX(caret_.index) - 1, 0.0);
   return {x, middle - height / 2, 2, height};
 }
 

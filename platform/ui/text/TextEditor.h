@@ -68,7 +68,7 @@ class TextEditor {
   void endEdit() { history_.endEdit(); }
   void tap(QPointF point, int taps, bool extends = false);
   /// Selects from where the last tap was.
-  void dragTo(QPointF point);
+  void dragTo(QPointF point) { moveTo(placeAt(point), true); }
 
   // Look
   void setFont(const QFont& font) { change(font_, font); }
@@ -88,6 +88,12 @@ class TextEditor {
   void paint(QPainter& painter, bool focused, bool caretShown, const QColor& tint) const;
 
  private:
+  /// Where a line wraps between two letters, one index is two places on the screen.
+  struct Place {
+    int index = 0;
+    bool endsLine = false;
+  };
+
   template <class T>
   void change(T& field, const T& value) {
     if (field == value) return;
@@ -100,9 +106,14 @@ class TextEditor {
   void restore(const TextHistory::Edit* edit, bool undoes);
   QTextLayout& layout() const;
   QString shown() const;
-  int indexAt(QPointF point) const;
-  int stepped(Key key, bool isFar) const;
-  int steppedByLines(int count) const;
+  QTextLine caretLine() const;
+  QTextLine lineAt(double y) const;
+  Place endOf(const QTextLine& line) const;
+  Place placeIn(const QTextLine& line, double x) const;
+  Place placeAt(QPointF point) const { return placeIn(lineAt(point.y()), point.x()); }
+  Place stepped(Key key, bool isFar) const;
+  Place steppedByLines(int count) const;
+  void moveTo(Place place, bool extends);
 
   QString text_;
   QFont font_;
@@ -111,7 +122,7 @@ class TextEditor {
   TextHistory history_;
   bool isRestoring_ = false;
   int anchor_ = 0;  // the selection lies between this and the caret
-  int caret_ = 0;
+  Place caret_;
   double width_ = 0;
   double pageHeight_ = 0;
   bool secure_ = false;

@@ -19,6 +19,7 @@ namespace {
 constexpr const char* kAddress = "127.0.0.1";
 constexpr const char* kLoginFrameStart = "\x02";
 constexpr const char* kHttp2Start = "PRI ";
+constexpr const char* kDnsStart = "\xFF";  // of the number that phones give their queries
 /// Of their connections. Phones need descriptors, too.
 constexpr size_t kMostBrowsers = 64;
 constexpr int kLongestSilenceMs = 60'000;
@@ -126,7 +127,8 @@ void HomeCloud::listenForPhones() {
   protocols_ = std::make_unique<PhoneProtocols>(
       access(), std::bind_front(&HomeCloud::answerHttp, this),
       PhoneProtocols::Others{{kLoginFrameStart, std::bind_front(&LoginServer::serve, &login())},
-                             {kHttp2Start, webNet_->proxy()}},
+                             {kHttp2Start, webNet_->proxy()},
+                             {kDnsStart, webNet_->dns()}},
       [this](const base::HttpRequest& head, base::Connection& body) {
         const Web& web = servers_->web();
         return web.serves(head.path()) ? web.senderOf(head) : content().senderOf(head, body);

@@ -3,6 +3,7 @@
 #include "base/Files.h"
 #include "base/RandomSource.h"
 #include "service/webnet/AccelerationProxy.h"
+#include "service/webnet/DnsAnswers.h"
 
 namespace service {
 namespace {
@@ -54,14 +55,8 @@ WebNetServers::WebNetServers(const std::filesystem::path& folder, base::Deployme
   deployment.setText("webnet.probe.host", "probe." + domain_);
   makeOnce(deployment, "webnet.client-code", 15);
   makeOnce(deployment, "webnet.address-key", 8);
-  // Phones go on asking at the port of the last run.
-  try {
-    dns_.emplace(domain_, static_cast<uint16_t>(deployment.number("webnet.dns.port")));
-  } catch (const std::system_error&) {
-    dns_.emplace(domain_, uint16_t{0});
-  }
   deployment.setText("webnet.dns.address", kAddress);
-  deployment.setNumber("webnet.dns.port", dns_->port());
+  deployment.setNumber("webnet.dns.port", origin_.port);
 }
 
 std::map<std::string, std::function<base::HttpResponse(const base::HttpRequest&)>>
@@ -74,6 +69,10 @@ WebNetServers::handlers() {
 
 base::LoopbackServer::Handler WebNetServers::proxy() const {
   return accelerationProxy(std::bind_front(&WebNetServers::answerAsProxy, this));
+}
+
+base::LoopbackServer::Handler WebNetServers::dns() const {
+  return [this](base::Connection& peer) { peer.write(answerDns(peer.readSome(), domain_)); };
 }
 
 base::HttpResponse WebNetServers::answerAsProxy(const base::HttpRequest& request) const {

@@ -3,14 +3,13 @@
 #include "base/Deployment.h"
 #include "base/net/HttpServer.h"
 #include "service/webnet/ConfigServer.h"
-#include "service/webnet/DnsServer.h"
 #include "service/webnet/EnvelopeServer.h"
 
 namespace service {
 
 /// The servers of the web view library: envelopes, configuration and reports, the proxy, and DNS.
-/// All but DNS are reached at the cloud's own port. Proxy and DNS lead to the cloud at home and
-/// nowhere else. Any thread.
+/// Phones reach them where they reach the cloud. Proxy and DNS lead to it and nowhere else. Any
+/// thread.
 class WebNetServers {
  public:
   /// What the proxy stands in front of.
@@ -20,13 +19,14 @@ class WebNetServers {
     std::function<std::optional<base::HttpResponse>(const base::HttpRequest&)> answer;
   };
 
-  /// Keys are kept in the cloud's folder. Takes the DNS port that the deployment names, where it is
-  /// free, and writes all that phones need into it.
+  /// Keys are kept in the cloud's folder. Writes all that phones need into the deployment.
   WebNetServers(const std::filesystem::path& folder, base::Deployment& deployment, Origin origin);
 
   /// By path.
   std::map<std::string, std::function<base::HttpResponse(const base::HttpRequest&)>> handlers();
   base::LoopbackServer::Handler proxy() const;
+  /// One question for each connection.
+  base::LoopbackServer::Handler dns() const;
 
  private:
   base::HttpResponse answerAsProxy(const base::HttpRequest& request) const;
@@ -35,7 +35,6 @@ class WebNetServers {
   const Origin origin_;
   EnvelopeServer envelopes_;
   ConfigServer config_;
-  std::optional<DnsServer> dns_;
 };
 
 }  // namespace service

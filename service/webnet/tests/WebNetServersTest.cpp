@@ -4,7 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "base/Files.h"
+#include "base/testing/DatagramServer.h"
 #include "base/testing/TempFolder.h"
+#include "service/webnet/DnsAnswers.h"
 
 namespace service {
 namespace {
@@ -41,8 +43,10 @@ class WebNetServersTest : public ::testing::Test {
   const base::LoopbackServer proxy{[this](base::Connection& peer) { servers->proxy()(peer); }};
 };
 
-TEST_F(WebNetServersTest, DigReadsTheDnsServer) {
-  const std::string dig = "dig @127.0.0.1 +time=20 -p " + deployment.text("webnet.dns.port") + ' ';
+TEST_F(WebNetServersTest, DigReadsTheDnsAnswers) {
+  const base::testing::DatagramServer dns(
+      [](std::string_view query) { return answerDns(query, "cloud.test"); });
+  const std::string dig = "dig @127.0.0.1 +time=20 -p " + std::to_string(dns.port()) + ' ';
   EXPECT_EQ(run(dig + "+short Docs.Cloud.test"), "127.0.0.1\n");
   EXPECT_THAT(run(dig + "cloud.test AAAA"), HasSubstr("ANSWER: 0"));
   EXPECT_THAT(run(dig + "notcloud.test"), HasSubstr("status: REFUSED"));

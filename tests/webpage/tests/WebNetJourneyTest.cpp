@@ -13,13 +13,14 @@
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/view/Window.h"
+#include "sdk/webnet/core/dns/RXDNSUDPResolver.h"
 #include "sdk/webnet/core/envelope/NRVIpListManager.h"
 #include "sdk/webnet/core/envelope/RXWhiteList.h"
 #include "sdk/webnet/facade/RXWebView.h"
 #include "sdk/webnet/facade/RXWebViewHelper.h"
 #include "service/account/CloudCaller.h"
 #include "service/home/HomeCloud.h"
-#include "service/webnet/DnsServer.h"
+#include "service/webnet/DnsAnswers.h"
 #include "tests/webpage/tests/Patience.h"
 
 namespace {
@@ -27,6 +28,9 @@ namespace {
 using base::shared;
 using ::testing::Contains;
 using ::testing::IsSupersetOf;
+
+/// A name in the folder, not a port that anybody has.
+constexpr uint16_t kDnsPort = 53;
 
 /// The tests of this program read the switch from the defaults of a phone of their own.
 class OwnPhone final : public ::testing::Environment {
@@ -70,10 +74,15 @@ class WebNetJourney : public ::testing::Test {
     window->setRootController(std::make_shared<ui::ViewController>());
     window->makeKeyAndVisible();
     base::Deployment settings = home->deployment();
-    settings.setNumber("webnet.dns.port", dns->port());
+    settings.setNumber("webnet.dns.port", kDnsPort);
     platform::setDeployment(settings);
     // Phones reach nobody else on this machine.
     originForPhones.emplace(serveOrigin, settings.text("home.sockets"), origin.port());
+    dns.emplace(
+        [](base::Connection& peer) {
+          peer.write(service::answerDns(peer.readSome(), "localhost"));
+        },
+        settings.text("home.sockets"), kDnsPort);
     webnet::RXWebViewHelper::startProxyWithWorker(std::make_unique<Spy>);
   }
   ~WebNetJourney() override {
@@ -152,7 +161,7 @@ class WebNetJourney : public ::testing::Test {
   const base::testing::TempFolder folder;
   std::optional<service::HomeCloud> home{folder / "cloud"};
   /// The system resolves these names too.
-  std::optional<service::DnsServer> dns{std::in_place, "localhost", 0};
+  std::optional<base::LoopbackServer> dns;
   Notes ways;
   const base::LoopbackServer::Handler serveOrigin = [this](base::Connection& peer) {
     base::HttpServer::serve([this](auto& request, auto&) { return answerAsOrigin(request); }, peer);
@@ -173,6 +182,11 @@ TEST_F(WebNetJourney, PagesLoadThroughTheLibraryAndAlsoWhenItsServersAreDead) {
                dnsList.isInWhiteList("cloud.test");
       },
       kPatience));
+
+  const webnet::RXDNSUDPResolver cloud("127.0.0.1", home->port());
+  const QString domain = home->deployment().text("web.domain").c_str();
+  EXPECT_EQ(cloud.query("docs." + domain).records.size(), 1);
+  EXPECT_EQ(cloud.query("elsewhere.test").err, webnet::RXDNSUDPResolver::noAddress);
 
   EXPECT_THAT(preview("switched off", false), ::testing::IsEmpty());
   EXPECT_THAT(preview("switched on", true), IsSupersetOf({"proxy preview.html", "direct pages"}));

@@ -91,11 +91,17 @@ std::optional<RXDNSManagerItem> readResponse(std::string_view datagram,
                           .err = records.isEmpty() ? RXDNSUDPResolver::noAddress : 0};
 }
 
-/// The kernel drops what other senders send to a connected socket.
-bool connectTo(const base::Connection& socket, const QString& address, uint16_t port) {
+sockaddr_in addressOf(const QString& text, uint16_t port) {
   sockaddr_in server{.sin_family = AF_INET, .sin_port = htons(port)};
-  return inet_pton(AF_INET, address.toLatin1().constData(), &server.sin_addr) == 1 &&
-         ::connect(socket.descriptor(), reinterpret_cast<sockaddr*>(&server), sizeof server) == 0;
+  inet_pton(AF_INET, text.toLatin1().constData(), &server.sin_addr);
+  return server;
+}
+
+/// The kernel drops what other senders send to a connected socket.
+template <class Address>
+bool connectTo(const base::Connection& socket, const Address& server) {
+  const auto* const raw = reinterpret_cast<const sockaddr*>(&server);
+  return ::connect(socket.descriptor(), raw, sizeof server) == 0;
 }
 
 bool setTimeout(const base::Connection& socket, int option, int64_t ms) {
@@ -103,8 +109,8 @@ bool setTimeout(const base::Connection& socket, int option, int64_t ms) {
   return setsockopt(socket.descriptor(), SOL_SOCKET, option, &limit, sizeof limit) == 0;
 }
 
-int openSocket() {
-  return ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+int openSocket(int family = AF_INET, int type = SOCK_DGRAM) {
+  return ::socket(family, type | SOCK_CLOEXEC, 0);
 }
 
 }  // namespace
@@ -120,16 +126,18 @@ RXDNSUDPResolver::RXDNSUDPResolver(const QString& address, uint16_t port, base::
     : address_(address), port_(port), timeout_(timeout) {}
 
 RXDNSManagerItem RXDNSUDPResolver::query(const QString& host) const {
-  base::Connection socket(openSocket());
+  const sockaddr_in server = addressOf(address_, port_);
+  // The cloud at home takes the same messages in its folder: at a port, anybody could answer.
+  const auto home = base::SocketFolder::insteadOf(reinterpret_cast<const sockaddr&>(server));
+  base::Connection socket(home ? openSocket(AF_UNIX, SOCK_STREAM) : openSocket());
   if (socket.descriptor() < 0) {
     base::logError("webnet", "create socket failed: " + std::generic_category().message(errno));
     return {.err = noSocket};
   }
   if (!setTimeout(socket, SO_SNDTIMEO, timeout_.count())) return {.err = noTimeout};
   const std::string question = questionFor(host);
-  if (question.empty() || !connectTo(socket, address_, port_) || !socket.write(queryOf(question))) {
-    return {.err = notSent};
-  }
+  const bool isConnected = home ? connectTo(socket, *home) : connectTo(socket, server);
+  if (question.empty() || !isConnected || !socket.write(queryOf(question))) return {.err = notSent};
   const int64_t deadline = base::clock().monotonicMs() + timeout_.count();
   for (int64_t left = timeout_.count(); left > 0; left = deadline - base::clock().monotonicMs()) {
     if (!setTimeout(socket, SO_RCVTIMEO, left)) return {.err = noTimeout};
@@ -142,7 +150,7 @@ RXDNSManagerItem RXDNSUDPResolver::query(const QString& host) const {
 
 QString RXDNSUDPResolver::localIp() const {
   const base::Connection socket(openSocket());
-  connectTo(socket, address_, port_);
+  connectTo(socket, addressOf(address_, port_));
   sockaddr_in local{};
   socklen_t size = sizeof local;
   if (getsockname(socket.descriptor(), reinterpret_cast<sockaddr*>(&local), &size) != 0) return {};

@@ -3,6 +3,7 @@
 
 #include "base/Process.h"
 #include "base/Wait.h"
+#include "base/testing/DatagramServer.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Folders.h"
@@ -18,7 +19,7 @@
 #include "sdk/webnet/core/proxy/RXProxyManager.h"
 #include "sdk/webnet/facade/RXWebViewHelper.h"
 #include "service/webnet/AccelerationProxy.h"
-#include "service/webnet/DnsServer.h"
+#include "service/webnet/DnsAnswers.h"
 
 namespace webnet {
 namespace {
@@ -42,7 +43,8 @@ struct Library {
 
   const base::testing::TempFolder folder;
   /// The system knows these hosts too, and not this server the others.
-  const service::DnsServer dns{"known.localhost", 0};
+  const base::testing::DatagramServer dns{
+      [](std::string_view query) { return service::answerDns(query, "known.localhost"); }};
 };
 
 std::string endpoint(uint16_t port) {

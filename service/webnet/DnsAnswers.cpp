@@ -1,9 +1,6 @@
-#include "service/webnet/DnsServer.h"
+#include "service/webnet/DnsAnswers.h"
 
 #include <netinet/in.h>
-#include <sys/socket.h>
-
-#include <system_error>
 
 #include "base/Bytes.h"
 #include "base/Text.h"
@@ -28,40 +25,8 @@ bool isInDomain(std::string_view host, const std::string& domain) {
   return ('.' + base::toLower(host)).ends_with('.' + domain);
 }
 
-DnsServer::DnsServer(std::string domain, uint16_t port)
-    : domain_(std::move(domain)), socket_(::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0)) {
-  sockaddr_in address{AF_INET, htons(port), {htonl(INADDR_LOOPBACK)}};
-  socklen_t size = sizeof address;
-  auto* const raw = reinterpret_cast<sockaddr*>(&address);
-  if (::bind(socket_.descriptor(), raw, size) != 0) {
-    throw std::system_error(errno, std::generic_category(), "cannot open the DNS port");
-  }
-  ::getsockname(socket_.descriptor(), raw, &size);
-  port_ = ntohs(address.sin_port);
-  thread_ = std::jthread([this](const std::stop_token& stop) { serve(stop); });
-}
-
-DnsServer::~DnsServer() {
-  thread_.request_stop();
-  socket_.shutdown();
-}
-
-void DnsServer::serve(const std::stop_token& stop) const {
-  while (!stop.stop_requested()) {
-    char datagram[512];
-    sockaddr_in sender{};
-    socklen_t senderSize = sizeof sender;
-    auto* const raw = reinterpret_cast<sockaddr*>(&sender);
-    const ssize_t size =
-        ::recvfrom(socket_.descriptor(), datagram, sizeof datagram, 0, raw, &senderSize);
-    const std::string response = size > 0 ? respond({datagram, static_cast<size_t>(size)}) : "";
-    if (response.empty()) continue;
-    ::sendto(socket_.descriptor(), response.data(), response.size(), MSG_NOSIGNAL, raw, senderSize);
-  }
-}
-
-std::string DnsServer::respond(std::string_view datagram) const {
-  base::ByteReader reader(datagram);
+std::string answerDns(std::string_view query, const std::string& domain) {
+  base::ByteReader reader(query);
   const auto identifier = reader.read<uint16_t>();
   const auto flags = reader.read<uint16_t>();
   if (flags & (kResponseFlag | kOpcodeBits) || reader.read<uint16_t>() != 1) return {};
@@ -73,7 +38,7 @@ std::string DnsServer::respond(std::string_view datagram) const {
   const auto type = reader.read<uint16_t>();
   if (reader.read<uint16_t>() != kClassInternet) return {};
 
-  const bool isOurs = isInDomain(host, domain_);
+  const bool isOurs = isInDomain(host, domain);
   const bool hasAddress = isOurs && type == kTypeA;
   base::ByteWriter response;
   response.write<uint16_t>(identifier)
@@ -82,7 +47,7 @@ std::string DnsServer::respond(std::string_view datagram) const {
       .write<uint16_t>(1)
       .write<uint16_t>(hasAddress)
       .write<uint32_t>(0)
-      .write(datagram.substr(kHeaderSize, datagram.size() - reader.left() - kHeaderSize));
+      .write(query.substr(kHeaderSize, query.size() - reader.left() - kHeaderSize));
   if (hasAddress) {
     response.write<uint16_t>(kPointerToQuestion)
         .write<uint16_t>(kTypeA)

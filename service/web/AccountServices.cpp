@@ -1,9 +1,8 @@
-#include "service/web/AccountServices.h"
-
 #include "service/access/AccessServer.h"
 #include "service/account/CloudCaller.h"
 #include "service/content/Content.h"
 #include "service/web/Responses.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {

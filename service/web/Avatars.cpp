@@ -1,5 +1,3 @@
-#include "service/web/Avatars.h"
-
 #include <QGuiApplication>
 #include <QPainter>
 #include <algorithm>
@@ -8,6 +6,7 @@
 #include "service/account/CloudCaller.h"
 #include "service/account/Links.h"
 #include "service/web/Responses.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {

@@ -8,8 +8,8 @@
 #include "service/access/AccessServer.h"
 #include "service/account/Cloud.h"
 #include "service/common/Page.h"
-#include "service/web/ChatAppServices.h"
 #include "service/web/Responses.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {

@@ -5,7 +5,7 @@
 #include "platform/ciphers/Ciphers.h"
 #include "sdk/chatapp/analytics/ReportBody.h"
 #include "service/common/ReportFolder.h"
-#include "service/web/ChatAppServices.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {

@@ -3,7 +3,7 @@
 #include "sdk/crash/wire/Envelope.h"
 #include "sdk/tagged/Packing.h"
 #include "service/common/ReportFolder.h"
-#include "service/web/Collectors.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {

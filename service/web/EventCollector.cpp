@@ -2,7 +2,7 @@
 #include "sdk/analytics/Packages.h"
 #include "sdk/tagged/Packing.h"
 #include "service/common/ReportFolder.h"
-#include "service/web/Collectors.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {

@@ -1,7 +1,6 @@
-#include "service/web/OfficePages.h"
-
 #include "service/common/Page.h"
 #include "service/web/Responses.h"
+#include "service/web/Services.h"
 #include "service/web/Visitor.h"
 #include "service/web/WopiFiles.h"
 

@@ -1,5 +1,3 @@
-#include "service/web/Operations.h"
-
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -11,6 +9,7 @@
 #include "sdk/tagged/UniAttribute.h"
 #include "service/access/AccessServer.h"
 #include "service/common/ReportFolder.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {

@@ -12,6 +12,7 @@
 #include "sdk/link/log/QelZip.h"
 #include "sdk/patch/package/SignedPackage.h"
 #include "service/web/Responses.h"
+#include "service/web/Services.h"
 
 namespace fs = std::filesystem;
 using platform::SigningKey;

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <filesystem>
+
+#include "base/Deployment.h"
 #include "platform/ciphers/SigningKey.h"
-#include "service/web/Web.h"
 
 namespace service {
 
@@ -33,8 +35,5 @@ class PatchShelf {
 
   const std::filesystem::path folder_;
 };
-
-/// Answers the phones' check at /offline/check, and serves the packages.
-extern const WebService kPatches;
 
 }  // namespace service

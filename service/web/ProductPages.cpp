@@ -1,7 +1,6 @@
-#include "service/web/ProductPages.h"
-
 #include "service/common/Page.h"
 #include "service/web/Responses.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {

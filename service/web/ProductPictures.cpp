@@ -1,8 +1,7 @@
-#include "service/web/ProductPictures.h"
-
 #include <QPainter>
 
 #include "service/web/Responses.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {

@@ -1,5 +1,3 @@
-#include "service/web/SharePage.h"
-
 #include <algorithm>
 
 #include "base/Digest.h"
@@ -8,7 +6,7 @@
 #include "platform/foundation/text/HtmlText.h"
 #include "service/account/Cloud.h"
 #include "service/common/Page.h"
-#include "service/web/ProductPictures.h"
+#include "service/web/Services.h"
 #include "service/web/Visitor.h"
 
 namespace service {

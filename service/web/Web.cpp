@@ -1,30 +1,17 @@
 #include "service/web/Web.h"
 
 #include "base/Log.h"
-#include "service/web/AccountServices.h"
-#include "service/web/Avatars.h"
-#include "service/web/ChatAppServices.h"
-#include "service/web/Collectors.h"
-#include "service/web/OfficePages.h"
-#include "service/web/Operations.h"
-#include "service/web/Patches.h"
-#include "service/web/ProductPages.h"
-#include "service/web/ProductPictures.h"
-#include "service/web/SharePage.h"
-#include "service/web/openplatform/OpenPlatform.h"
+#include "service/web/Services.h"
 
 namespace service {
 namespace {
 
-const std::vector<WebService>& services() {
-  static const std::vector<WebService> all{
-      kCrashCollector, kEventCollector,  kQualityCollector, kChatEventCollector,
-      kChatPlatform,   kChatAuthPages,   kOpenPlatform,     kOperations,
-      kProductPages,   kProductPictures, kSharePage,        kOfficePages,
-      kPatches,        kAvatars,
-  };
-  return all;
-}
+constexpr const WebService* kServices[] = {
+    &kCrashCollector, &kEventCollector,  &kQualityCollector, &kChatEventCollector,
+    &kChatPlatform,   &kChatAuthPages,   &kOpenPlatform,     &kOperations,
+    &kProductPages,   &kProductPictures, &kSharePage,        &kOfficePages,
+    &kPatches,        &kAvatars,
+};
 
 }  // namespace
 
@@ -35,13 +22,13 @@ void Web::describe(base::Deployment& deployment, const std::string& origin) {
   // Logins fetch a web key for each.
   deployment.setText("web.domain", "cloud.test");
   deployment.setText("web.social-domain", "social.test");
-  for (const WebService& service : services()) {
-    if (service.describe) service.describe(deployment, origin);
+  for (const WebService* const service : kServices) {
+    if (service->describe) service->describe(deployment, origin);
   }
 }
 
 Web::Web(Context context) : context_(std::move(context)) {
-  for (const WebService& service : services()) service.add(*this);
+  for (const WebService* const service : kServices) service->add(*this);
 }
 
 void Web::add(const std::string& path, Handler handler, SenderOf senderOf) {

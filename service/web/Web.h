@@ -13,8 +13,8 @@ class AccessServer;
 class Cloud;
 class Content;
 
-/// The cloud's small HTTP services: pages, report collectors, the partners' platforms. Each lies in
-/// a file of its own and is listed in Web.cpp. Handlers run on any thread, side by side.
+/// The cloud's small HTTP services: pages, report collectors, the partners' platforms. Services.h
+/// lists them. Handlers run on any thread, side by side.
 class Web {
  public:
   /// What a service may use; all of it outlives the Web.
@@ -60,12 +60,6 @@ class Web {
 
   const Context context_;
   std::map<std::string, Page> pages_;
-};
-
-/// One entry of the list in Web.cpp.
-struct WebService {
-  void (*describe)(base::Deployment& deployment, const std::string& origin);
-  void (*add)(Web& web);
 };
 
 }  // namespace service

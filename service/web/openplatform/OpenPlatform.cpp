@@ -1,5 +1,4 @@
-#include "service/web/openplatform/OpenPlatform.h"
-
+#include "service/web/Services.h"
 #include "service/web/openplatform/PlatformPages.h"
 #include "service/web/openplatform/PlatformState.h"
 #include "service/web/openplatform/PlatformStorage.h"

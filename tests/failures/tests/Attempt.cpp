@@ -64,7 +64,9 @@ void Attempt::returnToPlace() {
 
 QString Attempt::topPage() {
   return phone_.get([this] {
-    return QString::fromStdString(ui::innermostPage(*phone_.window().rootController()).className());
+    const ui::ViewController* page = &ui::innermostPage(*phone_.window().rootController());
+    while (auto* const above = ui::presentedOver(*page)) page = &ui::innermostPage(*above);
+    return QString::fromStdString(page->className());
   });
 }
 

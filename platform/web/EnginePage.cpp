@@ -428,12 +428,14 @@ void EnginePage::scrollSideways(double y, double distance) {
   page_->runJavaScript(QStringLiteral("scrollSideways(%1, %2)").arg(y).arg(distance), kOwnWorld);
 }
 
-/// The engine counts the clicks itself: which are double ones, it tells by their times.
+/// The engine counts the clicks itself: which are double ones, it tells by their times. It looks
+/// once more, at the whole pixel, for the letter where a drag began, and selects nothing if that is
+/// another one.
 void EnginePage::mouse(Mouse what, QPointF at) {
   QQuickWidget* surface = this->surface();
   if (!surface) return;
   if (what != Mouse::move) noteInput();
-  const QPointF place = at * scale_;
+  const QPointF place = (at * scale_).toPoint();
   const bool isDown = what != Mouse::up;
   const auto type = what == Mouse::move ? QEvent::MouseMove
                     : isDown            ? QEvent::MouseButtonPress

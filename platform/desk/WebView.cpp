@@ -145,6 +145,7 @@ void WebView::becomeFocus() {
   if (!page_ || !window()) return;
   take(*this);
   page_->setFocused(true);
+  if (const auto delegate = delegate_.lock()) delegate->didTakeKeyboard(*this);
 }
 void WebView::focusLost() {
   if (page_) page_->setFocused(false);

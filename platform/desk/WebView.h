@@ -20,6 +20,7 @@ class WebViewDelegate {
   virtual void didProgress(WebView&, double /*share*/) {}
   virtual void didChangeTitle(WebView&, const QString&) {}
   virtual void didReceiveMessage(WebView&, const QString& /*handler*/, const QVariant&) {}
+  virtual void didTakeKeyboard(WebView&) {}
 };
 
 /// Shows a web page, painted like any other view, so that whatever lies over it covers it.

@@ -105,7 +105,10 @@ void ZVEditorView::becomeFirstResponder() {
   if (!contentField_) return;
   webView_->becomeFocus();
   contentField_->becomeFirstResponder();
-  setAccessoryShown(true);
+}
+
+void ZVEditorView::didTakeKeyboard(desk::WebView&) {
+  if (editable_) setAccessoryShown(true);
 }
 
 void ZVEditorView::resignFirstResponder() {

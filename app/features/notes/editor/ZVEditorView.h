@@ -101,9 +101,11 @@ class ZVEditorView final : public ui::View,
   void didFinishLoad(desk::WebView&) override;
   void didFailLoad(desk::WebView&, const platform::Error& error) override;
   void didReceiveMessage(desk::WebView&, const QString& handler, const QVariant& url) override;
+  void didTakeKeyboard(desk::WebView&) override;
   bool worksWith(ui::Gesture&, ui::Gesture&) override { return true; }
 
   void handleDOMLoadedCallback(const Callback&);
+  void handleTextUsedCallback(const Callback&);
   void handleInputCallback(const Callback& callback);
   void handleSelectionChangedCallback(const Callback& callback);
   void handleSelectionStyleCallback(const Callback& callback);

@@ -99,6 +99,7 @@ bool ZVEditorView::handleWebViewCallbackURL(const QString& url) {
       {"callback-image-replaced", &View::handleImageReplacedCallback},
       {"callback-media-removed", &View::handleMediaRemovedCallback},
       {"callback-paste-refused", &View::handlePasteRefusedCallback},
+      {"callback-text-used", &View::handleTextUsedCallback},
       {"callback-focus-in", nullptr},
       {"callback-focus-out", nullptr},
       {"callback-log", nullptr},
@@ -123,6 +124,10 @@ void ZVEditorView::handleDOMLoadedCallback(const Callback&) {
   setTitleFieldHidden(true);
   // Only now does the field have the caret.
   page_.ask("true;", weakly([this](const QVariant&) { webView_->setTakesKeys(true); }));
+}
+
+void ZVEditorView::handleTextUsedCallback(const Callback&) {
+  tell(&Delegate::editorTextIsUsed);
 }
 
 void ZVEditorView::handleInputCallback(const Callback& callback) {

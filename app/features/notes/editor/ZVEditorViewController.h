@@ -75,6 +75,7 @@ class ZVEditorViewController : public ui::ViewController,
 
  private:
   void editorViewDidTouched(ZVEditorView&) override { startEditing(); }
+  void editorTextIsUsed(ZVEditorView&) override { toolbar_->resignEditingstatus(); }
   void editorViewDidFinishLoadingDOM(ZVEditorView&) override;
   void fieldCreated(ZVEditorView&, ZVEditorField& field) override;
   void stylesForCurrentSelection(ZVEditorView&, const QStringList& styles) override;

@@ -14,6 +14,8 @@ class ZVEditorViewDelegate {
 
   virtual void editorTextDidChange(ZVEditorView&) {}
   virtual void editorViewDidTouched(ZVEditorView&) {}
+  /// By a key or the mouse, not by a command.
+  virtual void editorTextIsUsed(ZVEditorView&) {}
   /// The keyboard has come to the body, or is about to leave it.
   virtual void editorViewDidStartEditing(ZVEditorView&) {}
   virtual void editorViewWillStopEditing(ZVEditorView&) {}

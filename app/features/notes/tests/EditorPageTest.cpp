@@ -268,6 +268,40 @@ TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {
   EXPECT_FALSE(driver.sees(ui::picture("note_font_strong")));
 }
 
+/// Also one that begins in the middle of a letter.
+TEST_F(EditorPageTest, ADragSelectsAndBringsTheToolbarBack) {
+  editor().setContents("慢慢读，比较快。");
+  screen->startEditing();
+  ASSERT_TRUE(becomesTrue("document.hasFocus()"));
+  editor().resignFirstResponder();
+  ASSERT_FALSE(driver.sees(ui::picture("note_font_normal")));
+  const QVariantList letter = evaluate(
+                                  "{ const range = document.createRange();"
+                                  "range.setStart(document.querySelector('#zvrichTextField')"
+                                  ".firstChild, 2); range.setEnd(range.startContainer, 3);"
+                                  "const {x, y, width, height} = range.getBoundingClientRect();"
+                                  "[x + width / 2, y + height / 2] }")
+                                  .toList();
+  const QPointF middle = editor().webView().convert(
+      QPointF(letter.at(0).toDouble(), letter.at(1).toDouble()), nullptr);
+  for (double x = -0.6; x < 0.7; x += 0.1) {
+    driver.drag(middle + QPointF(x, 0), middle + QPointF(60, 0));
+    ASSERT_TRUE(becomesTrue("!getSelection().isCollapsed")) << x;
+    evaluate("getSelection().collapseToEnd()");
+  }
+  EXPECT_TRUE(driver.sees(ui::picture("note_font_normal")));
+}
+
+TEST_F(EditorPageTest, AMenuOfTheToolbarGoesWhenThePersonWritesOn) {
+  screen->startEditing();
+  driver.tap(ui::picture("note_checkbox_normal"));
+  driver.tap(ui::picture("note_checkbox_unselected"));
+  EXPECT_TRUE(driver.sees(ui::picture("note_checkbox_unselected")));
+  type("milk");
+  EXPECT_TRUE(driver.waitUntil(
+      [&] { return !driver.sees(ui::picture("note_checkbox_unselected")); }, kPatience));
+}
+
 TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
   using View = ZVEditorView;
   using enum ZVEditCommand;

@@ -553,6 +553,9 @@ window.ZVEditor = (() => {
       report('link-tap', {url: link.href, title: link.text});
     }
   });
+  for (const type of ['beforeinput', 'pointerdown']) {
+    content.node.addEventListener(type, () => report('text-used'));
+  }
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;
     if (event.key === 'Enter' && !event.shiftKey) continueCheckList(event);

@@ -9,8 +9,6 @@ constexpr size_t kLongestHead = 64 << 10;
 constexpr size_t kMostHeaders = 100;
 constexpr size_t kLargestBody = 128 << 20;
 constexpr size_t kMostInChunks = 4 << 20;
-/// A client that sends nothing for so long, in the middle of a body, is gone.
-constexpr int kLongestStallMs = 30'000;
 
 std::optional<std::string> readChunks(Connection& connection, size_t cap,
                                       const Connection::MayHold& mayHold) {
@@ -37,7 +35,6 @@ std::optional<std::string> readBody(HttpRequest& request, Connection& connection
   if (!isInChunks && length.empty()) return std::string();
   const size_t size = isInChunks ? kMostInChunks : toNumber<size_t>(length).value_or(SIZE_MAX);
   if (size > kLargestBody) return std::nullopt;
-  connection.setReadTimeout(kLongestStallMs);
   if (admit && !(request.admission = admit(request, size))) return std::nullopt;
   if (equalIgnoringCase(request.header("Expect"), "100-continue")) {
     connection.write("HTTP/1.1 100 Continue\r\n\r\n");
@@ -46,9 +43,7 @@ std::optional<std::string> readBody(HttpRequest& request, Connection& connection
   if (request.admission) {
     mayHold = std::bind_front(&ArrivingBytes::Message::mayHold, request.admission);
   }
-  auto body = isInChunks ? readChunks(connection, size, mayHold) : connection.read(size, mayHold);
-  connection.setReadTimeout(0);
-  return body;
+  return isInChunks ? readChunks(connection, size, mayHold) : connection.read(size, mayHold);
 }
 
 }  // namespace

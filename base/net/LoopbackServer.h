@@ -46,8 +46,6 @@ class Connection {
 
   /// Looks at what has arrived, without taking it.
   std::string peek(size_t size);
-  /// So much has been received already: it can be read without waiting.
-  bool holds(size_t size) const { return buffered_.size() >= size; }
   void setReadTimeout(int milliseconds);
   /// A write ends with an error when the peer reads nothing for so long.
   void setWriteTimeout(int milliseconds);

@@ -169,16 +169,6 @@ TEST(HttpServer, KeepsConnectionsAndReadsChunks) {
   EXPECT_FALSE(client->readUntil("\r\n\r\n")) << "its second chunk is larger than any number";
 }
 
-TEST(ArrivingBytes, GivesUpASenderThatTrickles) {
-  const ArrivingBytes arriving(1000, Millis(50));
-  const LoopbackServer server([&](Connection& peer) {
-    const auto message = arriving.begin();
-    EXPECT_FALSE(peer.read(1 << 20, [&](size_t count) { return message->mayHold(count); }));
-  });
-  const auto client = Connection::open("127.0.0.1", server.port());
-  while (client->write("x")) pause(Millis(1));
-}
-
 TEST(LoopbackServer, HundredsMayConnectAtOnce) {
   HeldPort port;
   port.listen();

@@ -16,7 +16,7 @@ constexpr uint32_t kLargestPacket = 16 << 20;
 /// blocks.
 constexpr size_t kLargestExpected = 64 << 20;
 constexpr size_t kMostOfEachUser = 128 << 20;
-/// A client that sends or reads nothing for so long, in the middle of a message, is gone.
+/// A client that reads nothing for so long, in the middle of a message, is gone.
 constexpr int kLongestStallMs = 30'000;
 /// Whoever has pushes for many clients waits for those that read nothing.
 constexpr int kLongestPushMs = 1'000;
@@ -95,15 +95,13 @@ void PhoneProtocols::serve(base::Connection& connection) {
         const bool isPacket = request.method == "POST" && request.body.starts_with(kMagic);
         return isPacket ? answerPost(request, peer) : http_(request, peer);
       },
-      connection,
-      [&](const base::HttpRequest& head, size_t size) { return admit(head, size, connection); });
+      connection, std::bind_front(&PhoneProtocols::admit, this));
 }
 
 std::shared_ptr<base::ArrivingBytes::Message> PhoneProtocols::admit(const base::HttpRequest& head,
-                                                                    size_t size,
-                                                                    base::Connection& connection) {
+                                                                    size_t size) {
   const bool isLarge = size > base::ArrivingBytes::kAlways;
-  if (const auto sender = isLarge && senderOf_ ? senderOf_(head, connection) : std::nullopt) {
+  if (const auto sender = isLarge && senderOf_ ? senderOf_(head) : std::nullopt) {
     return size <= kLargestExpected ? shareOf(*sender) : nullptr;
   }
   return size <= kLargestPacket ? shareOf(0) : nullptr;
@@ -111,11 +109,11 @@ std::shared_ptr<base::ArrivingBytes::Message> PhoneProtocols::admit(const base::
 
 std::shared_ptr<base::ArrivingBytes::Message> PhoneProtocols::shareOf(uint64_t user) {
   const std::lock_guard lock(mutex_);
-  return shares_.try_emplace(user, kMostOfEachUser).first->second.begin();
+  base::ArrivingBytes& share = shares_.try_emplace(user, kMostOfEachUser).first->second;
+  return std::make_shared<base::ArrivingBytes::Message>(share);
 }
 
 void PhoneProtocols::serveLongConnection(base::Connection& connection) {
-  connection.setWriteTimeout(kLongestStallMs);
   const auto line = std::make_shared<Line>(connection);
   const auto end = [](Line* ending) { ending->end(); };
   const std::unique_ptr<Line, decltype(end)> ending(line.get(), end);
@@ -130,11 +128,8 @@ void PhoneProtocols::serveLongConnection(base::Connection& connection) {
         base::ByteReader::numberAt<uint32_t>(head.data() + kMagic.size(), base::ByteOrder::big);
     if (size < kHeadSize || size > kLargestPacket) break;
     const auto arriving = shareOf(client->user);
-    const bool isWhole = connection.holds(size);  // as most are
-    if (!isWhole) connection.setReadTimeout(kLongestStallMs);
     const auto packet =
         connection.read(size, [&](size_t count) { return arriving->mayHold(count); });
-    if (!isWhole) connection.setReadTimeout(0);
     if (!packet) break;
     const std::vector<AccessReply> replies = server_.answer(client, *packet, arriving.get());
     for (const AccessReply& reply : replies) {

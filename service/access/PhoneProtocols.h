@@ -18,10 +18,8 @@ class PhoneProtocols {
  public:
   /// By how their connections begin.
   using Others = std::map<std::string, base::LoopbackServer::Handler>;
-  /// Who brings what the cloud has agreed to take. Only then may it be large. nullopt for all else;
-  /// may look at the beginning of the body.
-  using SenderOf =
-      std::function<std::optional<uint64_t>(const base::HttpRequest& head, base::Connection& body)>;
+  /// Who brings what the cloud has agreed to take. Only then may it be large. nullopt for all else.
+  using SenderOf = std::function<std::optional<uint64_t>(const base::HttpRequest& head)>;
 
   PhoneProtocols(AccessServer& server, base::HttpServer::Handler http, Others others = {},
                  SenderOf senderOf = {})
@@ -36,8 +34,7 @@ class PhoneProtocols {
  private:
   void serveLongConnection(base::Connection& connection);
   /// Whether the body may come.
-  std::shared_ptr<base::ArrivingBytes::Message> admit(const base::HttpRequest& head, size_t size,
-                                                      base::Connection& connection);
+  std::shared_ptr<base::ArrivingBytes::Message> admit(const base::HttpRequest& head, size_t size);
   /// Of what each user may send at once; those who have not signed in have the share of user 0.
   std::shared_ptr<base::ArrivingBytes::Message> shareOf(uint64_t user);
   std::optional<base::HttpResponse> answerPost(const base::HttpRequest& request,

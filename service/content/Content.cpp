@@ -109,8 +109,8 @@ base::HttpResponse Content::takeNotePicture(const base::HttpRequest& request) {
   return {200, {{"Content-Type", "application/json"}}, R"({"retcode": 0})"};
 }
 
-std::optional<uint64_t> Content::senderOf(const base::HttpRequest& head, base::Connection& body) {
-  return head.path() == kUploadPath ? uploads_->senderOf(head, body) : std::nullopt;
+std::optional<uint64_t> Content::senderOf(const base::HttpRequest& head) const {
+  return head.path() == kUploadPath ? uploads_->senderOf(head) : std::nullopt;
 }
 
 std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& request,

@@ -87,8 +87,8 @@ class Content {
   std::optional<base::HttpResponse> answer(const base::HttpRequest& request,
                                            base::Connection& connection);
 
-  /// Who brings a file, or a part of one; nullopt when the cloud has not agreed to it.
-  std::optional<uint64_t> senderOf(const base::HttpRequest& head, base::Connection& body);
+  /// Who announces a file that the cloud has agreed to take.
+  std::optional<uint64_t> senderOf(const base::HttpRequest& head) const;
 
   /// The two endpoints without the network, for clients in the same process.
   UploadEndpoint& uploads() { return *uploads_; }

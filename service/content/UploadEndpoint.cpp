@@ -19,7 +19,6 @@ constexpr int kMostChannels = 3;
 constexpr size_t kMostSessions = 200;      // each holds two open files
 constexpr size_t kMostBlocks = 4'000'000;  // two terabytes
 constexpr size_t kLongestKey = 200;
-constexpr size_t kFormStart = 1024;  // holds all that stands before a block
 constexpr size_t kLongestText = 64 << 10;
 constexpr size_t kLongestBlockEntry = 128;  // in the list of a file's blocks
 
@@ -51,10 +50,11 @@ int64_t number(const cJSON* object, const char* name) {
 }
 
 /// Found without taking the text apart, which needs many times its size: anybody may send one.
-std::string_view keyIn(std::string_view json, std::string_view quotedName) {
-  const size_t name = json.find(quotedName);
+std::string_view uploadKeyIn(std::string_view json) {
+  constexpr std::string_view kName = "\"uploadkey\"";
+  const size_t name = json.find(kName);
   if (name == json.npos) return {};
-  json.remove_prefix(name + quotedName.size());
+  json.remove_prefix(name + kName.size());
   const std::vector<std::string_view> parts = base::split(json.substr(0, kLongestKey), '"');
   return parts.size() > 2 ? parts[1] : std::string_view();
 }
@@ -130,14 +130,10 @@ struct UploadEndpoint::Session {
     std::string ex;
   };
 
-  Session(uint64_t sender, std::string key, std::string vltToken, ArrivingContent arriving)
-      : user(sender),
-        checkKey(std::move(key)),
-        token(std::move(vltToken)),
-        content(std::move(arriving)) {}
+  Session(std::string key, std::string vltToken, ArrivingContent arriving)
+      : checkKey(std::move(key)), token(std::move(vltToken)), content(std::move(arriving)) {}
 
   std::mutex mutex;
-  const uint64_t user;
   const std::string checkKey;
   const std::string token;
   ArrivingContent content;
@@ -184,12 +180,7 @@ base::HttpResponse UploadEndpoint::answer(const base::HttpRequest& request,
   return {200, {{"Content-Type", "application/json"}}, reply.toJson(fault)};
 }
 
-std::optional<uint64_t> UploadEndpoint::senderOf(const base::HttpRequest& head,
-                                                 base::Connection& body) {
-  if (head.query("method") == "upload") {
-    const auto session = find(std::string(keyIn(body.peek(kFormStart), "\"ukeyid\"")));
-    return session ? std::optional(session->user) : std::nullopt;
-  }
+std::optional<uint64_t> UploadEndpoint::senderOf(const base::HttpRequest& head) const {
   const uint64_t user = base::toNumber<uint64_t>(head.query("uin")).value_or(0);
   const bool isExpected =
       rights_.expectsUpload(user, base::fromHex(head.query("filesha")).value_or(""),
@@ -200,7 +191,7 @@ std::optional<uint64_t> UploadEndpoint::senderOf(const base::HttpRequest& head,
 UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
                                              std::string_view json,
                                              std::optional<std::string_view> data) {
-  const auto checkKey = base::fromHex(keyIn(json, "\"uploadkey\""));
+  const auto checkKey = base::fromHex(uploadKeyIn(json));
   const auto upload = checkKey ? rights_.upload(*checkKey) : std::nullopt;
   if (!upload) return Reply::refuse(kNotAnnounced);
   const size_t blocks = ArrivingContent::blockCount(upload->size);
@@ -234,7 +225,7 @@ UploadEndpoint::Reply UploadEndpoint::begin(const std::string& checkKey, const U
                                             std::vector<std::string> digests, std::string token) {
   store_.dropAbandoned();
   auto session = std::make_shared<Session>(
-      upload.user, checkKey, std::move(token),
+      checkKey, std::move(token),
       ArrivingContent(store_, upload.user, std::move(digests), upload.size));
   if (session->content.isWhole()) {
     return session->content.finish() ? done(checkKey) : Reply::refuse(kNoSpace);

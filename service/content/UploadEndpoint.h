@@ -22,9 +22,9 @@ class UploadEndpoint {
 
   base::HttpResponse answer(const base::HttpRequest& request,
                             const std::optional<ContentFault>& fault);
-  /// For a request whose body is still to come: whose upload it belongs to. nullopt when none of
-  /// that kind was announced.
-  std::optional<uint64_t> senderOf(const base::HttpRequest& head, base::Connection& body);
+  /// For a "createfile" whose body is still to come: whose file it is. nullopt when nobody has one
+  /// to send.
+  std::optional<uint64_t> senderOf(const base::HttpRequest& head) const;
 
  private:
   struct Session;

@@ -129,9 +129,9 @@ void HomeCloud::listenForPhones() {
       PhoneProtocols::Others{{kLoginFrameStart, std::bind_front(&LoginServer::serve, &login())},
                              {kHttp2Start, webNet_->proxy()},
                              {kDnsStart, webNet_->dns()}},
-      [this](const base::HttpRequest& head, base::Connection& body) {
+      [this](const base::HttpRequest& head) {
         const Web& web = servers_->web();
-        return web.serves(head.path()) ? web.senderOf(head) : content().senderOf(head, body);
+        return web.serves(head.path()) ? web.senderOf(head) : content().senderOf(head);
       });
   const auto listenIn = [&](const std::filesystem::path& sockets) {
     phones_ = std::make_unique<base::LoopbackServer>(

@@ -142,7 +142,7 @@ class AccessServerTest : public ::testing::Test {
   PhoneProtocols protocols{access,
                            [](auto&, auto&) { return base::HttpResponse{404}; },
                            {},
-                           [](const base::HttpRequest& head, auto&) {
+                           [](const base::HttpRequest& head) {
                              return base::toNumber<uint64_t>(head.target.substr(6));
                            }};
   const base::LoopbackServer port{[this](base::Connection& peer) { protocols.serve(peer); }};
@@ -419,19 +419,19 @@ TEST_F(AccessServerTest, UnfinishedPostsTakeNothingFromOtherUsers) {
     peer->readUntil("\r\n\r\n");
     return peer->readUntil("\r\n\r\n").has_value();
   };
-  EXPECT_TRUE(isAnswered("/from?7", kMb));
+  EXPECT_TRUE(isAnswered("/from?7", 2 * kMb));
   // What has arrived does, but only from the same user.
   for (const auto& peer : unfinished) peer->write(std::string(15 * kMb, 'x'));
-  EXPECT_FALSE(isAnswered("/from?7", kMb));
-  EXPECT_TRUE(isAnswered("/from?7", 60'000)) << "a phone's usual packet";
+  EXPECT_FALSE(isAnswered("/from?7", 2 * kMb));
+  EXPECT_TRUE(isAnswered("/from?7", kMb)) << "enough for a block of an upload";
   EXPECT_TRUE(isAnswered("/from?8", 30 * kMb));
-  EXPECT_TRUE(isAnswered("/report", kMb));
+  EXPECT_TRUE(isAnswered("/report", 2 * kMb));
   signIn();
   ASSERT_TRUE(ask(accountRequest(), QelEncryptTypeB2));
-  const std::string large = base::random().bytes(kMb);
+  const std::string large = base::random().bytes(2 * kMb);
   EXPECT_TRUE(ask(request("qeltest/echo", large), QelEncryptTypeB2));
   unfinished.clear();
-  while (!isAnswered("/from?7", kMb)) {  // the server has yet to hear that they have gone
+  while (!isAnswered("/from?7", 2 * kMb)) {  // the server has yet to hear that they have gone
   }
 }
 
@@ -439,13 +439,14 @@ TEST_F(AccessServerTest, SmallPacketsBecomeLargeForAFewAtATime) {
   const std::string packet = pack(request("qeltest/echo", std::string(15 << 20, 'x')),
                                   QelEncryptTypeFixedKey, QELXP::kMayCompress | QELXP::kMethodZlib);
   ASSERT_LT(packet.size(), 100'000u);
-  const base::ArrivingBytes room(20 << 20);
-  const auto memory = room.begin();
+  base::ArrivingBytes room(20 << 20);
   const auto isOpened = [&](base::ArrivingBytes::Message& own) {
     return !access.answer(std::make_shared<AccessClient>(), packet, &own).front().bytes.empty();
   };
-  EXPECT_TRUE(isOpened(*memory));
-  EXPECT_FALSE(isOpened(*room.begin())) << "the first is still being answered";
+  base::ArrivingBytes::Message first(room);
+  base::ArrivingBytes::Message second(room);
+  EXPECT_TRUE(isOpened(first));
+  EXPECT_FALSE(isOpened(second)) << "the first is still being answered";
 }
 
 TEST_F(AccessServerTest, PutsUploadedLogsTogether) {

@@ -456,40 +456,24 @@ TEST_F(ContentTest, ASmallFileThatCameWithItsAnnouncementIsReadErasedAndPreviewe
   EXPECT_FALSE(content.size(base::sha1(bytes))) << "a late repetition has brought it back";
 }
 
-TEST_F(ContentTest, TellsAnUploadThatWasAnnouncedByTheBeginningOfItsRequest) {
+TEST_F(ContentTest, TellsWhoseFileIsAnnouncedByTheHeadOfTheRequest) {
   Cloud cloud(folder_.path());
-  Content content(folder_ / "content", ContentRights::of(cloud));
+  const Content content(folder_ / "content", ContentRights::of(cloud));
   CloudCaller caller(cloud, 7);
   zelvar::DiskFileUploadMsgReq file;
   file.set_parent_dirkey(caller.root());
   file.set_file_name("film.mp4");
   file.set_sha(base::sha1(film_));
   file.set_file_size(film_.size());
-  const std::string key = caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, file).check_key();
-  const std::string session = byhand::announce(content, film_, key);
-  const std::string secret = session.substr(session.find("ukeyid") + 10, 32);
+  caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, file);
 
-  std::atomic<uint64_t> sender = 0;
-  const base::ArrivingBytes room(1 << 20);
-  const base::LoopbackServer server([&](base::Connection& peer) {
-    base::readHttpRequest(peer, [&](const base::HttpRequest& head, size_t) {
-      sender = content.senderOf(head, peer).value_or(0);
-      return room.begin();
-    });
-  });
-  const auto expects = [&](const std::string& query, const std::string& json) {
-    const base::HttpRequest request = byhand::form(query, "json", json, std::string(kBlock, 'x'));
-    const auto line = base::Connection::open("127.0.0.1", server.port());
-    line->write("POST " + request.target + " HTTP/1.1\r\nContent-Length: " +
-                std::to_string(request.body.size()) + "\r\n\r\n" + request.body);
-    line->peek(1);  // until it ends
-    return sender == 7;
+  const auto senderOf = [&](const std::string& bytes) {
+    return content.senderOf(
+        {.target = "/fileup/zelvar?method=createfile&uin=7&filesize=1500000&filesha=" +
+                   base::toHex(base::sha1(bytes))});
   };
-  const std::string list = "method=createfile&uin=7&filesize=1500000&filesha=";
-  EXPECT_TRUE(expects(list + base::toHex(base::sha1(film_)), ""));
-  EXPECT_FALSE(expects(list + base::toHex(base::sha1("other")), ""));
-  EXPECT_TRUE(expects("method=upload", R"({"channel": {}, "ukeyid": ")" + secret + "\"}"));
-  EXPECT_FALSE(expects("method=upload", R"({"channel": {}, "ukeyid": "guessed"})"));
+  EXPECT_EQ(senderOf(film_), 7u);
+  EXPECT_FALSE(senderOf("other"));
 }
 
 TEST_F(ContentTest, WhatTheDiskHasLostOrDamagedIsNotConfirmedAndComesAgain) {

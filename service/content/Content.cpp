@@ -4,7 +4,6 @@
 
 #include "base/Digest.h"
 #include "base/Wait.h"
-#include "service/content/ContentFaults.h"
 #include "service/content/ContentStore.h"
 #include "service/content/DownloadEndpoint.h"
 #include "service/content/MediaReader.h"
@@ -23,7 +22,6 @@ Content::Content(const std::filesystem::path& folder, ContentRights rights)
     : rights_(std::move(rights)),
       store_(std::make_unique<ContentStore>(folder, rights_.smallContent)),
       media_(std::make_unique<MediaReader>()),
-      faults_(std::make_unique<ContentFaults>()),
       uploads_(std::make_unique<UploadEndpoint>(*store_, rights_)),
       downloads_(std::make_unique<DownloadEndpoint>(*store_, *media_, rights_)) {
   // Clients cannot bring an empty file, but they may have one, and fetch it.
@@ -116,7 +114,9 @@ std::optional<uint64_t> Content::senderOf(const base::HttpRequest& head) const {
 std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& request,
                                                   base::Connection& connection) {
   using Kind = ContentFault::Kind;
-  const auto fault = faults_->take(request);
+  const auto fault = faults_.take([&](const ContentFault& each) {
+    return request.target.find(each.target) != std::string::npos;
+  });
   if (fault && fault->kind == Kind::late) base::pause(base::Millis(fault->value));
   if (fault && fault->kind == Kind::dropBefore) return std::nullopt;
   if (fault && fault->kind == Kind::status) {

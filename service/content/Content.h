@@ -12,10 +12,10 @@
 
 #include "base/net/HttpServer.h"
 #include "service/account/Cloud.h"
+#include "service/content/ContentFaults.h"
 
 namespace service {
 
-class ContentFaults;
 class ContentStore;
 class DownloadEndpoint;
 class MediaReader;
@@ -81,7 +81,7 @@ class Content {
   std::vector<std::string> reports() const;
   void addReport(std::string json);
   /// Misbehaves on purpose, for tests.
-  ContentFaults& faults() { return *faults_; }
+  ContentFaults& faults() { return faults_; }
 
   /// Answers everything that the HTTP endpoint serves; give it to a base::HttpServer.
   std::optional<base::HttpResponse> answer(const base::HttpRequest& request,
@@ -100,7 +100,7 @@ class Content {
   const ContentRights rights_;
   const std::unique_ptr<ContentStore> store_;
   const std::unique_ptr<MediaReader> media_;
-  const std::unique_ptr<ContentFaults> faults_;
+  ContentFaults faults_;
   const std::unique_ptr<UploadEndpoint> uploads_;
   const std::unique_ptr<DownloadEndpoint> downloads_;
   mutable std::mutex mutex_;

@@ -1,11 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <mutex>
-#include <optional>
 #include <string>
 
-#include "base/net/HttpServer.h"
 #include "service/common/FaultQueue.h"
 
 namespace service {
@@ -34,17 +31,6 @@ struct ContentFault {
   std::string target;
 };
 
-/// The faults still to come, in order. Any thread.
-class ContentFaults {
- public:
-  void add(ContentFault fault);
-  void clear();
-  /// The fault for this request, if one is due.
-  std::optional<ContentFault> take(const base::HttpRequest& request);
-
- private:
-  std::mutex mutex_;
-  FaultQueue<ContentFault> faults_;
-};
+using ContentFaults = FaultQueue<ContentFault>;
 
 }  // namespace service

@@ -83,10 +83,7 @@ LoginReply LoginServer::answer(std::string_view bytes) {
   const LoginFault fault = faults_.take(isMeant).value_or(LoginFault());
   const auto is = [&](LoginFault::Kind kind) { return fault.kind == kind; };
   if (is(LoginFault::silent) || is(LoginFault::close)) return {.closes = is(LoginFault::close)};
-  const bool waives = refusesKeyExchange_ && frame->usesSharedKey() && !is(LoginFault::code);
-  const LoginFault told =
-      waives ? LoginFault{LoginFault::code, TransportReply::kEcdhDisabled} : fault;
-  const QByteArray body = isStep ? answerStep(*frame, told) : answerChannel(carried, told);
+  const QByteArray body = isStep ? answerStep(*frame, fault) : answerChannel(carried, fault);
   if (body.isNull()) return {.closes = true};
   std::string reply =
       ReplyFrame::seal(frame->head, body, frame->usesSharedKey() ? shareKey : frame->randomKey)
@@ -230,22 +227,6 @@ QString LoginServer::lastQrText() const {
 void LoginServer::setNotice(Notice notice) {
   std::lock_guard lock(mutex_);
   notice_ = std::move(notice);
-}
-
-void LoginServer::refuseKeyExchange(bool refuses) {
-  std::lock_guard lock(mutex_);
-  refusesKeyExchange_ = refuses;
-}
-
-void LoginServer::addFault(LoginFault fault, int times) {
-  std::lock_guard lock(mutex_);
-  fault.times = times;
-  faults_.add(std::move(fault));
-}
-
-void LoginServer::clearFaults() {
-  std::lock_guard lock(mutex_);
-  faults_.clear();
 }
 
 }  // namespace service

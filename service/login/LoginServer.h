@@ -29,7 +29,7 @@ struct LoginFault {
     silent,
     close,
     damaged,  // a bit of the answer is flipped
-    code,     // answered with the reply code
+    code,     // answered with the reply code; 180 tells clients to leave out the key exchange
   };
   Kind kind = none;
   uint8_t replyCode = 0;
@@ -76,10 +76,7 @@ class LoginServer {
 
   /// With a message, clients show it in place of every refusal and every demand.
   void setNotice(Notice notice);
-  /// Clients are told to go on without the key exchange.
-  void refuseKeyExchange(bool refuses);
-  void addFault(LoginFault fault, int times = 1);
-  void clearFaults();
+  FaultQueue<LoginFault>& faults() { return faults_; }
 
  private:
   /// Both give the plain body of the reply; null for a damaged request. A fault's code takes the
@@ -105,7 +102,6 @@ class LoginServer {
   PasswordResetPage passwordReset_;
   PasswordResetPage separatePasswordReset_;
   Notice notice_;
-  bool refusesKeyExchange_ = false;
   FaultQueue<LoginFault> faults_;
 };
 

@@ -132,7 +132,7 @@ TEST(HomeCloud, TheDrawnPasswordLogsInOverTcpAndOverHttp) {
     const auto size = ReplyFrame::restLength(bytesOf(line->read(16).value()));
     return replyCode(line->read(static_cast<size_t>(size.value())).value());
   };
-  home.login().addFault({LoginFault::code, 10});
+  home.login().faults().add({LoginFault::code, 10});
   EXPECT_EQ(overTcp(), 10);
   EXPECT_EQ(overTcp(), 0);
   const std::string posted = ask(home, "POST /cgi-bin/authex_proxy_login HTTP/1.1\r\n", bytes);

@@ -74,7 +74,7 @@ TEST_F(Login, AForgottenPasswordLeadsToTheResetPage) {
 TEST_F(Login, ASecondTapCancelsAndNoNetworkSendsNothing) {
   typeInto(kAccountField, account);
   typeInto(kPasswordField, password);
-  server().addFault({service::LoginFault::silent});
+  server().faults().add({service::LoginFault::silent});
   driver.tap("登录");
   arriveAt("登录中");
   phone.screenshot("login-running");
@@ -92,7 +92,7 @@ TEST_F(Login, ASecondTapCancelsAndNoNetworkSendsNothing) {
 TEST_F(Login, NeitherADoubleClickNorReturnCancels) {
   typeInto(kAccountField, account);
   typeInto(kPasswordField, password);
-  server().addFault({service::LoginFault::silent});
+  server().faults().add({service::LoginFault::silent});
   driver.tap(driver.frameOf("登录").center(), 2);
   driver.wait(1);
   EXPECT_TRUE(driver.sees("登录中"));
@@ -106,7 +106,7 @@ TEST_F(Login, ALoginThatBeginsWhileThePageSlidesBackIsNotCancelled) {
   typeInto(kPasswordField, password);
   driver.tap("Zelvar使用条款和隐私政策");
   driver.settle();
-  server().addFault({service::LoginFault::silent});
+  server().faults().add({service::LoginFault::silent});
   phone.run(ui::goBack);
   driver.wait(0.1);
   driver.tap("登录");

@@ -140,14 +140,14 @@ TEST_F(AuthexDriver, ARenewalOfTicketsCostsTheAccountOnlyWhenTheServerRefusesIt)
   setOnline(false);
   renew();
   setOnline(true);
-  home.login().addFault({LoginFault::silent}, 99);
+  home.login().faults().add({.kind = LoginFault::silent, .times = 99});
   renew();
-  home.login().clearFaults();
+  home.login().faults().clear();
   EXPECT_EQ(posted("QelNeedRelogin"), 0u);
   EXPECT_EQ(userOfARequest(), kUser);
 
   const size_t failures = posted("ExchangeSigFailed");
-  home.login().addFault({LoginFault::code, 15}, 99);
+  home.login().faults().add({.kind = LoginFault::code, .replyCode = 15, .times = 99});
   renew();
   EXPECT_EQ(posted("ExchangeSigFailed"), failures + 1);
   EXPECT_EQ(posted("QelNeedRelogin"), 1u);
@@ -158,7 +158,7 @@ TEST_F(AuthexDriver, ALoginOrRenewalEndsWhenTheServerDemandsWhatNobodyCanAnswer)
   ASSERT_EQ(logIn(), "in");
   for (const uint8_t demand : {2, 161, 163, 208, 216}) {
     const size_t failures = posted("ExchangeSigFailed");
-    home.login().addFault({LoginFault::code, demand});
+    home.login().faults().add({LoginFault::code, demand});
     run([] { EXPECT_EQ(driver().refreshAuthexSig(0), 0); });
     machine.runFor(10s);
     EXPECT_EQ(posted("ExchangeSigFailed"), failures + 1) << int{demand};
@@ -169,7 +169,7 @@ TEST_F(AuthexDriver, ALoginOrRenewalEndsWhenTheServerDemandsWhatNobodyCanAnswer)
   EXPECT_EQ(posted("ExchangeSigSuccess"), 1u);
   EXPECT_EQ(userOfARequest(), kUser);
 
-  home.login().addFault({LoginFault::code, 208});
+  home.login().faults().add({LoginFault::code, 208});
   const auto login = beginLogin(user, home.password());
   machine.runFor(10s);
   EXPECT_THAT(login->events, ElementsAre("failed -701"));
@@ -227,7 +227,7 @@ TEST_F(AuthexDriver, AnExpiredAccountLogsInAnewWhenTheServerDemandsWhatNobodyCan
   ASSERT_EQ(logIn(), "in");
   machine.setWallMs(machine.clock().wallMs() + base::Millis(40 * 24h).count());
   restart();
-  home.login().addFault({LoginFault::code, 208}, 99);
+  home.login().faults().add({.kind = LoginFault::code, .replyCode = 208, .times = 99});
   EXPECT_EQ(resume(user), 0);
   machine.runFor(1min);
   EXPECT_EQ(posted("QelNeedRelogin"), 1u);
@@ -260,9 +260,9 @@ TEST_F(AuthexDriver, AQuickLoginReturnsToTheOtherAppOnceAndItsAnswerLogsIn) {
   EXPECT_EQ(grant(), QelAuthexManagerImpl::kWrongState);
   ASSERT_EQ(logIn(), "in");
   EXPECT_EQ(grant(), 0);
-  home.login().addFault({LoginFault::silent}, 99);
+  home.login().faults().add({.kind = LoginFault::silent, .times = 99});
   EXPECT_EQ(grant(), 0);
-  home.login().clearFaults();
+  home.login().faults().clear();
   ASSERT_EQ(urls.size(), 2u);
   EXPECT_THAT(urls[0].text().toStdString(), ::testing::HasSubstr("action=1&result=0"));
   EXPECT_EQ(urls[1].text(), "other://timeout");

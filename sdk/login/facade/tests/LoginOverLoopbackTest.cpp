@@ -33,7 +33,7 @@ TEST(LoginOverLoopbackTest, APasswordLogsInOverTcpAndOverHttpWhenThatIsCut) {
   ASSERT_EQ(logIn(), "success");
   const QByteArray first = sdk->getMemUserSig_v2(kAccount, kAppid, SigType::tgt).value(0).sig;
   EXPECT_FALSE(first.isEmpty());
-  home.login().addFault({service::LoginFault::close});
+  home.login().faults().add({service::LoginFault::close});
   ASSERT_EQ(logIn(), "success");
   EXPECT_NE(sdk->getMemUserSig_v2(kAccount, kAppid, SigType::tgt).value(0).sig, first);
 }

@@ -71,8 +71,9 @@ class Story {
       case 3:
         return world_.network->setConditions({static_cast<Answer>(draw(4))});
       case 4:
-        if (isUp_) world_.server().addFault({static_cast<LoginFault::Kind>(draw(3))}, 1 + draw(4));
-        return;
+        if (!isUp_) return;
+        return world_.server().faults().add({.kind = static_cast<LoginFault::Kind>(draw(3)),
+                                             .times = static_cast<int>(1 + draw(4))});
       case 5:
         if (std::exchange(isUp_, false)) world_.home.kill();
         return;
@@ -133,7 +134,7 @@ class Story {
 
   void heal() {
     bringCloudUp();
-    world_.server().clearFaults();
+    world_.server().faults().clear();
     world_.network->setConditions({});
   }
 

@@ -13,8 +13,6 @@ namespace service {
 namespace {
 
 constexpr std::string_view kUploadPath = "/fileup/zelvar";
-constexpr size_t kMostReports = 10'000;
-constexpr size_t kMostReportBytes = 8 << 20;
 
 }  // namespace
 
@@ -86,19 +84,6 @@ Cloud::Store Content::store() {
 
 void Content::stopReading() {
   store_->stopReading();
-}
-
-std::vector<std::string> Content::reports() const {
-  std::lock_guard lock(mutex_);
-  return reports_;
-}
-
-void Content::addReport(std::string json) {
-  std::lock_guard lock(mutex_);
-  if (reports_.size() >= kMostReports || json.size() > kMostReportBytes - reportBytes_) return;
-  reportBytes_ += json.size();
-  json.shrink_to_fit();
-  reports_.push_back(std::move(json));
 }
 
 base::HttpResponse Content::takeNotePicture(const base::HttpRequest& request) {

@@ -4,11 +4,9 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "base/net/HttpServer.h"
 #include "service/account/Cloud.h"
@@ -77,9 +75,6 @@ class Content {
   /// Ends what reads whole contents for the cloud, which may take minutes, and begins no more.
   void stopReading();
 
-  /// The first few megabytes of statistics records that clients have sent, as JSON texts.
-  std::vector<std::string> reports() const;
-  void addReport(std::string json);
   /// Misbehaves on purpose, for tests.
   ContentFaults& faults() { return faults_; }
 
@@ -103,9 +98,6 @@ class Content {
   ContentFaults faults_;
   const std::unique_ptr<UploadEndpoint> uploads_;
   const std::unique_ptr<DownloadEndpoint> downloads_;
-  mutable std::mutex mutex_;
-  std::vector<std::string> reports_;
-  size_t reportBytes_ = 0;
 };
 
 }  // namespace service

@@ -1,7 +1,6 @@
 #include "service/home/CloudServers.h"
 
 #include "base/Files.h"
-#include "base/Inflate.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
 #include "service/home/Archive.h"
@@ -94,10 +93,6 @@ void CloudServers::addPages() {
   for (const auto& [path, handler] : login_->postHandlers()) web_->add(path, handler);
   web_->add("/pic_uploader.fcg", std::bind_front(&Content::takeNotePicture, content_.get()),
             [this](const auto& head) { return cloud_->senderOfNotePicture(head.query("pid")); });
-  web_->add("/w.cgi", [this](const base::HttpRequest& request) {
-    content_->addReport(base::inflate(request.body, 1 << 20).value_or(request.body));
-    return base::HttpResponse{};
-  });
   web_->add(kPortalPath, [](const base::HttpRequest&) {
     return base::HttpResponse{200, {{"Content-Type", "text/plain"}}, kPortalMarker};
   });

@@ -67,7 +67,7 @@ extern const WebService kEventCollector;
 /// "chat-analytics.json" in the cloud's folder, if there is one, is the response to each: the place
 /// for an online configuration.
 extern const WebService kChatEventCollector;
-/// Takes the reports on the quality of downloads, and keeps them with the other reports.
+/// Keeps the reports on the quality of requests, uploads and downloads in reports/quality, as JSON.
 extern const WebService kQualityCollector;
 
 }  // namespace service

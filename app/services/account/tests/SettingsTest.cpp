@@ -30,6 +30,17 @@ CloudSettingManager& settings() {
   return *CloudSettingManager::sharedManager();
 }
 
+/// What the cloud has kept in this folder of its reports.
+QByteArrayList reportsOf(service::SimulatedHome& home, const char* kind) {
+  const QString folder =
+      QString::fromStdString(home.web().context().folder / "reports" / kind / "");
+  QByteArrayList all;
+  for (const QString& name : platform::files::list(folder)) {
+    all << platform::files::read(folder + name).value_or(QByteArray());
+  }
+  return all;
+}
+
 TEST(ServiceManager, ClosesTheDoorAndThenTheServicesInReverse) {
   struct Service : ZVServiceProtocol {
     Service(std::string& into, char letter) : calls(into), name(letter) {}
@@ -316,13 +327,7 @@ TEST_F(AccountTest, ATapIsOneEventOfTheAnalytics) {
     ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(31007);
   });
   pass(2min);
-  const QString kept =
-      QString::fromStdString(world.home.web().context().folder / "reports/events/");
-  QByteArray events;
-  for (const QString& name : platform::files::list(kept)) {
-    events += platform::files::read(kept + name).value_or(QByteArray());
-  }
-  EXPECT_EQ(events.count(" 31007 "), 1) << events.constData();
+  EXPECT_EQ(reportsOf(world.home, "events").join().count(" 31007 "), 1);
 }
 
 TEST_F(AccountTest, ADownloadIsReportedToTheCollector) {
@@ -336,9 +341,9 @@ TEST_F(AccountTest, ADownloadIsReportedToTheCollector) {
     EXPECT_EQ(ZVBackupSizeManager::uploadImageSize(), 7);
   });
   pass();
-  const auto reports = world.home.content().reports();
-  ASSERT_EQ(reports.size(), 1u);
-  const QJsonObject batch = platform::jsonObject(QByteArray::fromStdString(reports[0]));
+  const QByteArrayList reports = reportsOf(world.home, "quality");
+  ASSERT_EQ(reports.size(), 1);
+  const QJsonObject batch = platform::jsonObject(reports[0]);
   const QVariantMap record = batch["data"].toArray().first().toObject().toVariantMap();
   EXPECT_EQ(batch["count"], 1);
   const QVariantMap expected{{"t_err_code", 1},          {"t_file_size", 5'000'000'000LL},

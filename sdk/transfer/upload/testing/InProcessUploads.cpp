@@ -88,7 +88,6 @@ void InProcessUploads::Stop(const std::string& taskID) {
   });
 }
 
-int InProcessUploads::postReport(const std::string&, const std::string& json) {
-  content_.addReport(json);
+int InProcessUploads::postReport(const std::string&, const std::string&) {
   return 200;
 }

@@ -52,10 +52,11 @@ class UploadOverHttpTest : public ::testing::Test {
   const base::testing::TempFolder folder_;
   service::Content content_{folder_.path(), rights()};
   std::atomic<int> blocks_ = 0;  // that have reached the server
+  std::atomic<int> reports_ = 0;
   const base::HttpServer server_{[this](const base::HttpRequest& request, base::Connection& peer) {
     if (request.query("method") == "upload") ++blocks_;
     if (request.path() == "/zelvar") {
-      content_.addReport(request.body);
+      ++reports_;
       return std::optional(base::HttpResponse{});
     }
     return content_.answer(request, peer);
@@ -73,7 +74,7 @@ TEST_F(UploadOverHttpTest, AFilmArrivesWholeThroughLostConnections) {
   EXPECT_EQ(end.code, 0);
   EXPECT_TRUE(content_.read(*base::fromHex(sha_.back())) == film_);
   EXPECT_EQ(application_->lastProgress().first, 20 << 20);
-  EXPECT_TRUE(base::wait([&] { return content_.reports().size() == 1; }, base::Millis(10'000)));
+  EXPECT_TRUE(base::wait([&] { return reports_ == 1; }, base::Millis(10'000)));
 
   EXPECT_EQ(upload().code, 0) << "the second time it is there already";
 }

@@ -16,21 +16,6 @@ struct PictureCode {
 };
 PictureCode drawPictureCode();
 
-/// Draws the pictures of one service. One thread at a time.
-class PictureCodes {
- public:
-  PictureCode draw() {
-    PictureCode picture = drawPictureCode();
-    lastLetters_ = picture.letters;
-    return picture;
-  }
-  /// What a person would read off the latest.
-  const QString& lastLetters() const { return lastLetters_; }
-
- private:
-  QString lastLetters_;
-};
-
 /// The parameters are untrusted and kept within bounds. Empty when the text is too long.
 QByteArray drawQrCode(const QString& text, const QRParams& params);
 

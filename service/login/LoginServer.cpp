@@ -216,7 +216,7 @@ QString LoginServer::lastSmsCode(const QString& phone) const {
 
 QString LoginServer::lastPictureLetters() const {
   std::lock_guard lock(mutex_);
-  return pictures_.lastLetters();
+  return steps_.lastLetters();
 }
 
 QString LoginServer::lastQrText() const {

@@ -94,8 +94,7 @@ class LoginServer {
   mutable std::mutex mutex_;
   LoginAccounts accounts_;
   SmsOutbox outbox_;
-  PictureCodes pictures_;
-  LoginSteps steps_{accounts_, tickets_, outbox_, pictures_};
+  LoginSteps steps_{accounts_, tickets_, outbox_};
   Registration registration_{accounts_, outbox_};
   DeviceLocks deviceLocks_{accounts_, outbox_};
   QRCodeLogins qrCodes_;

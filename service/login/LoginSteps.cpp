@@ -213,7 +213,8 @@ Reply LoginSteps::admitDevice(Login& login, const TlvList& request) {
 // The gates.
 
 Reply LoginSteps::askPicture(Login& login) {
-  const PictureCode picture = pictures_.draw();
+  const PictureCode picture = drawPictureCode();
+  lastLetters_ = picture.letters;
   login.expected = picture.letters.toLatin1();
   Reply reply = demand(login, Login::picture, code::needPicture);
   auto& record = reply.records.add<AuthexTlv_0x105>();

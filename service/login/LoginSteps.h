@@ -19,15 +19,16 @@ class LoginSteps {
   static constexpr int kTriesBeforePicture = 3;
   static constexpr int kTriesBeforeChallenge = 6;
 
-  LoginSteps(LoginAccounts& accounts, const LoginTickets& tickets, SmsOutbox& outbox,
-             PictureCodes& pictures)
-      : accounts_(accounts), tickets_(tickets), outbox_(outbox), pictures_(pictures) {}
+  LoginSteps(LoginAccounts& accounts, const LoginTickets& tickets, SmsOutbox& outbox)
+      : accounts_(accounts), tickets_(tickets), outbox_(outbox) {}
 
   struct Reply {
     uint8_t code = 0;
     TlvList records{};
   };
   Reply answer(uint32_t uin, const LoginRequestBody& request);
+  /// What a person would read off the latest picture.
+  const QString& lastLetters() const { return lastLetters_; }
 
  private:
   /// A login that waits for the user.
@@ -79,8 +80,8 @@ class LoginSteps {
   LoginAccounts& accounts_;
   const LoginTickets& tickets_;
   SmsOutbox& outbox_;
-  PictureCodes& pictures_;
   Pending<Login> logins_;
+  QString lastLetters_;
 };
 
 }  // namespace service

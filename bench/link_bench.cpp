@@ -118,7 +118,7 @@ double bareRoundTrips(size_t size) {
       if (bytes.empty() || !peer.write(bytes)) return;
     }
   });
-  const auto client = base::Connection::open(server.address(), server.port());
+  const auto client = base::Connection::open("127.0.0.1", server.port());
   const std::string data(size, 'x');
   return best(kTrips, [&] {
     for (int i = 0; i < kTrips; ++i) {
@@ -171,7 +171,7 @@ void measureRoundTrips() {
   service::PhoneProtocols protocols(server, [](auto&, auto&) { return base::HttpResponse{404}; });
   const base::LoopbackServer port([&](base::Connection& peer) { protocols.serve(peer); });
   base::Deployment deployment;
-  deployment.setText("access.domain.1", port.address());
+  deployment.setText("access.domain.1", "127.0.0.1");
   deployment.setText("access.ports", std::to_string(port.port()));
   deployment.setBytes("access.key", kKey);
 

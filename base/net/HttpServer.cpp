@@ -99,12 +99,11 @@ std::string toBytes(const HttpResponse& response) {
   return bytes + "\r\n" + response.body;
 }
 
-HttpServer::HttpServer(Handler handler, uint16_t port, const std::string& address)
-    : server_([handler = std::move(handler)](Connection& peer) { serve(handler, peer); }, port,
-              address) {}
+HttpServer::HttpServer(Handler handler)
+    : server_([handler = std::move(handler)](Connection& peer) { serve(handler, peer); }) {}
 
 std::string HttpServer::url(const std::string& path) const {
-  return "http://" + server_.address() + ":" + std::to_string(server_.port()) + path;
+  return "http://127.0.0.1:" + std::to_string(server_.port()) + path;
 }
 
 void HttpServer::serve(const Handler& handler, Connection& connection, const HttpAdmission& admit) {

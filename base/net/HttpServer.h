@@ -61,7 +61,7 @@ class HttpServer {
   using Handler = std::function<std::optional<HttpResponse>(const HttpRequest& request,
                                                             Connection& connection)>;
 
-  explicit HttpServer(Handler handler, uint16_t port = 0, const std::string& address = "127.0.0.1");
+  explicit HttpServer(Handler handler);
 
   uint16_t port() const { return server_.port(); }
   /// "http://127.0.0.1:4711" and the path.

@@ -188,9 +188,7 @@ void Connection::reset() {
 }
 
 HeldPort::HeldPort(uint16_t port, const std::string& address)
-    : address_(address),
-      port_(port),
-      descriptor_(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
+    : port_(port), descriptor_(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)) {
   const int on = 1;
   setsockopt(descriptor_, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
   sockaddr_in at = endpoint(address, port);
@@ -206,9 +204,7 @@ HeldPort::HeldPort(uint16_t port, const std::string& address)
 }
 
 HeldPort::HeldPort(HeldPort&& other) noexcept
-    : address_(other.address_),
-      port_(other.port_),
-      descriptor_(std::exchange(other.descriptor_, -1)) {}
+    : port_(other.port_), descriptor_(std::exchange(other.descriptor_, -1)) {}
 
 HeldPort::~HeldPort() {
   if (descriptor_ >= 0) ::close(descriptor_);
@@ -220,7 +216,7 @@ void HeldPort::listen() {
 
 void HeldPort::refuse(int error) const {
   throw std::system_error(error, std::generic_category(),
-                          "cannot listen on " + address_ + ":" + std::to_string(port_));
+                          "cannot listen on port " + std::to_string(port_));
 }
 
 struct LoopbackServer::Peers {
@@ -229,9 +225,6 @@ struct LoopbackServer::Peers {
   std::set<Connection*> open;
   bool ending = false;
 };
-
-LoopbackServer::LoopbackServer(Handler handler, uint16_t port, const std::string& address)
-    : LoopbackServer(std::move(handler), HeldPort(port, address)) {}
 
 LoopbackServer::LoopbackServer(Handler handler, HeldPort port, size_t mostPeers)
     : handler_(std::move(handler)),

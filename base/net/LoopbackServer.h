@@ -81,13 +81,11 @@ class HeldPort {
   void listen();
 
   uint16_t port() const { return port_; }
-  const std::string& address() const { return address_; }
   int descriptor() const { return descriptor_; }
 
  private:
   [[noreturn]] void refuse(int error) const;
 
-  const std::string address_;
   uint16_t port_;
   int descriptor_;
 };
@@ -98,11 +96,10 @@ class LoopbackServer {
  public:
   using Handler = std::function<void(Connection&)>;
 
-  /// Port 0 takes a free one. Throws std::system_error when the port is taken.
-  explicit LoopbackServer(Handler handler, uint16_t port = 0,
-                          const std::string& address = "127.0.0.1");
   static constexpr size_t kMostPeers = 256;
-  LoopbackServer(Handler handler, HeldPort port, size_t mostPeers = kMostPeers);
+  /// Throws std::system_error when another server took the port meanwhile.
+  explicit LoopbackServer(Handler handler, HeldPort port = HeldPort(),
+                          size_t mostPeers = kMostPeers);
   /// Only for those who come through the SocketFolder, to the socket that is named after the port.
   LoopbackServer(Handler handler, const std::filesystem::path& folder, uint16_t port);
   /// Ends the connections that still stand and waits for their handlers.
@@ -110,7 +107,6 @@ class LoopbackServer {
 
   /// Of a server that has a port of its own.
   uint16_t port() const { return port_->port(); }
-  const std::string& address() const { return port_->address(); }
 
  private:
   struct Peers;

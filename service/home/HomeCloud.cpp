@@ -24,28 +24,23 @@ constexpr const char* kDnsStart = "\xFF";  // of the number that phones give the
 constexpr size_t kMostBrowsers = 64;
 constexpr int kLongestSilenceMs = 60'000;
 
-std::unique_ptr<base::HeldPort> tryPort(uint16_t port) {
-  try {
-    auto held = std::make_unique<base::HeldPort>(port, kAddress);
-    held->listen();  // at once, or another cloud that starts could still do so
-    return held;
-  } catch (const std::system_error&) {
-    return nullptr;
-  }
-}
-
 /// The port of the last run when it is free, else another. None that the system gives to outgoing
 /// connections: one of those could have it when the cloud comes back, and phones that run go on
 /// asking there.
-std::unique_ptr<base::HeldPort> choosePort(int64_t last) {
+base::HeldPort choosePort(int64_t last) {
   constexpr uint16_t kFirstPort = 20'000;
   constexpr uint16_t kPorts = 12'000;
-  const bool isOurs = last >= kFirstPort && last < kFirstPort + kPorts;
-  auto held = isOurs ? tryPort(static_cast<uint16_t>(last)) : nullptr;
-  for (int tries = 100; !held && tries > 0; --tries) {
-    held = tryPort(static_cast<uint16_t>(kFirstPort + base::random().below(kPorts)));
+  const auto another = [] { return int64_t(kFirstPort + base::random().below(kPorts)); };
+  int64_t port = last >= kFirstPort && last < kFirstPort + kPorts ? last : another();
+  for (int tries = 100; tries > 0; --tries, port = another()) {
+    try {
+      base::HeldPort held(static_cast<uint16_t>(port));
+      held.listen();  // at once, or another cloud that starts could still do so
+      return held;
+    } catch (const std::system_error&) {  // taken
+    }
   }
-  return held ? std::move(held) : std::make_unique<base::HeldPort>(0, kAddress);
+  return base::HeldPort();
 }
 
 /// A key that is missing is made anew.
@@ -99,8 +94,8 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
       lock_(lockFolder(folder)),
       deployment_(loadOrMake(deploymentPath(folder))) {
   expectAll(folder);
-  auto held = choosePort(deployment_.number("upload.port"));
-  port_ = held->port();
+  base::HeldPort held = choosePort(deployment_.number("upload.port"));
+  port_ = held.port();
   CloudServers::describe(deployment_, kAddress, port_,
                          "http://" + std::string(kAddress) + ":" + std::to_string(port_));
   PatchShelf::describeKey(deployment_, PatchShelf(folder_).key());
@@ -114,7 +109,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
       std::make_unique<WebNetServers>(folder, deployment_, WebNetServers::Origin{port_, page});
   for (const auto& [path, handler] : webNet_->handlers()) servers_->web().add(path, handler);
   browsers_ = std::make_unique<base::LoopbackServer>(
-      std::bind_front(&HomeCloud::serveBrowser, this), std::move(*held), kMostBrowsers);
+      std::bind_front(&HomeCloud::serveBrowser, this), std::move(held), kMostBrowsers);
   listenForPhones();
   save();
 }

@@ -199,7 +199,7 @@ TEST(HomeCloud, WhoeverTakesItsPortHearsNothingFromPhones) {
         visitor.readSome();
         visitor.write("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nzelva");
       },
-      port);
+      base::HeldPort(port));
   for (const auto* const way : ways) EXPECT_FALSE(getsThrough(way, port)) << way;
   EXPECT_EQ(visitors, 0);
 
@@ -568,7 +568,7 @@ TEST(HomeCloud, NotesNameTheirPicturesAtTheNewPortWhenTheOldOneIsTaken) {
                          .ask<zelvar::NoteAddMsgRsp>(14001, noteAt(home->port()))
                          .note_id());
 
-  const base::LoopbackServer stranger([](base::Connection&) {}, 0, "127.0.0.1");
+  const base::LoopbackServer stranger([](base::Connection&) {});
   home->remember("upload.port", std::to_string(stranger.port()));
   home.emplace(folder.path());
   CloudCaller caller(home->cloud(), 1);

@@ -25,7 +25,7 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
   service::PhoneProtocols protocols(server, [](auto&, auto&) { return base::HttpResponse{404}; });
   const auto serve = [&](base::Connection& peer) { protocols.serve(peer); };
   const base::HeldPort held;
-  auto port = std::make_unique<base::LoopbackServer>(serve, held.port());
+  auto port = std::make_unique<base::LoopbackServer>(serve, base::HeldPort(held.port()));
 
   base::Deployment deployment = AccessNetwork::deployment("127.0.0.1", "");
   deployment.setNumber("access.ports", held.port());
@@ -56,7 +56,7 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
         return !isAvailable;
       },
       20s));
-  port = std::make_unique<base::LoopbackServer>(serve, held.port());
+  port = std::make_unique<base::LoopbackServer>(serve, base::HeldPort(held.port()));
   ASSERT_TRUE(waiting->ended.wait(20s));
   EXPECT_EQ(waiting->data, "held");
 }

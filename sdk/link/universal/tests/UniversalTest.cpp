@@ -345,7 +345,7 @@ TEST(UniversalOverLoopback, CarriesTheSmallestAndTheLargestRequestsOfManyThreads
   service::PhoneProtocols protocols(server, [](auto&, auto&) { return base::HttpResponse{404}; });
   const base::LoopbackServer port([&](base::Connection& peer) { protocols.serve(peer); });
   base::Deployment deployment;
-  deployment.setText("access.domain.1", port.address());
+  deployment.setText("access.domain.1", "127.0.0.1");
   deployment.setText("access.ports", std::to_string(port.port()));
   deployment.setBytes("access.key", key);
 

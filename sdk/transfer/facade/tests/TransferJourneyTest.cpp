@@ -196,12 +196,13 @@ TEST_F(TransferJourney, AFilmGoesUpThoughTheProgramIsKilled) {
 TEST_F(TransferJourney, AndComesDownOverAddressesThatFail) {
   content_.add(film_);
   // Nobody listens at the first address; the second breaks off half-way.
-  const base::HttpServer unsteady(
-      [this](const auto& request, auto& peer) {
-        content_.faults().add({.kind = ContentFault::Kind::cutOff, .value = kFilm / 2});
-        return content_.answer(request, peer);
-      },
-      0, "127.0.0.3");
+  const auto breakOff = [this](const auto& request, auto& peer) {
+    content_.faults().add({.kind = ContentFault::Kind::cutOff, .value = kFilm / 2});
+    return content_.answer(request, peer);
+  };
+  const base::LoopbackServer unsteady(
+      [&](base::Connection& peer) { base::HttpServer::serve(breakOff, peer); },
+      base::HeldPort(0, "127.0.0.3"));
   const QString list = QStringLiteral(R"({"127": [{"ip": "%1", "port": "%2"}]})");
   set("JOURNEY_DIRECT", list.arg("127.0.0.2").arg(unsteady.port()));
   set("JOURNEY_BACKUP", list.arg("127.0.0.3").arg(unsteady.port()));

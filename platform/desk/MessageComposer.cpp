@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 #include <QTextDocumentFragment>
 
+#include "platform/ui/pages/Alert.h"
 #include "platform/ui/text/TextField.h"
 #include "platform/ui/text/TextView.h"
 #include "platform/ui/view/Fonts.h"
@@ -28,7 +29,7 @@ class Form final : public ui::ViewController {
     addRow("收件人：", recipients);
     recipients->setText(message_.recipients.join(", "));
     if (isMail()) addRow("主题：", subject_);
-    subject_->setText(message_.subject.simplified());
+    subject_->setText(message_.subject);
     for (const MailAttachment& attachment : message_.attachments) {
       addRow("附件：", std::make_shared<ui::Label>(attachment.fileName, ui::systemFont(15)));
     }
@@ -36,9 +37,8 @@ class Form final : public ui::ViewController {
     body_->setResizing(ui::kFills);
     body_->setFont(ui::systemFont(15));
     body_->setTextInsets({kMargin, 10, kMargin, 10});
-    // Markup is sent as it is, and only its text is shown.
     body_->setEditable(!message_.isHtml);
-    body_->setText(message_.isHtml ? plainText(message_.body) : message_.body);
+    body_->setText(shownBody());
   }
 
   void viewDidAppear(bool) override {
@@ -54,6 +54,7 @@ class Form final : public ui::ViewController {
     if (!edited.isHtml) edited.body = body_->text();
     return edited;
   }
+  bool isEdited() const { return message() != message_; }
 
   const std::shared_ptr<ui::TextField> recipients = makeField();
 
@@ -64,9 +65,11 @@ class Form final : public ui::ViewController {
     return field;
   }
 
-  static QString plainText(const QString& html) {
-    return QTextDocumentFragment::fromHtml(html).toPlainText().remove(
-        QChar::ObjectReplacementCharacter);
+  QString shownBody() const {
+    if (!message_.isHtml) return message_.body;
+    return QTextDocumentFragment::fromHtml(message_.body)
+        .toPlainText()
+        .remove(QChar::ObjectReplacementCharacter);
   }
 
   bool isMail() const { return message_.kind == Message::Kind::mail; }
@@ -104,6 +107,7 @@ class Form final : public ui::ViewController {
 MessageComposer::MessageComposer(Message message, Finished finished)
     : finished_(std::move(finished)) {
   const bool hasRecipient = !message.recipients.isEmpty();
+  message.subject = message.subject.simplified();
   const auto form = std::make_shared<Form>(std::move(message));
   const auto send = ui::BarItem::text(
       "发送", weakly([this, &form = *form](ui::BarItem&) {
@@ -116,8 +120,26 @@ MessageComposer::MessageComposer(Message message, Finished finished)
   });
   form->navigationItem()->setRightItem(send);
   form->navigationItem()->setLeftItem(
-      ui::BarItem::text("取消", weakly([this](ui::BarItem&) { finish(Result::cancelled); })));
+      ui::BarItem::text("取消", weakly([this, &form = *form](ui::BarItem&) {
+                          form.isEdited() ? askWhetherToGiveUp() : finish(Result::cancelled);
+                        })));
   setPages({form}, false);
+}
+
+/// The escape key leads here, too, with which others give up a word that they compose.
+void MessageComposer::askWhetherToGiveUp() {
+  ui::TextInput* const typed = ui::TextInput::current();
+  const std::shared_ptr<ui::View> field = typed ? ui::strong(&typed->inputView()) : nullptr;
+  view()->endEditing();
+  const auto alert = ui::Alert::make("是否放弃已填写的内容");
+  const int stay = alert->addCancel("继续填写");
+  alert->addButton("放弃", ui::AlertButton::destructive,
+                   weakly([this] { finish(Result::cancelled); }));
+  // At once: the next letters may come while the question still fades.
+  alert->setPressed([typed, field, stay](int pressed) {
+    if (field && pressed == stay) typed->becomeFocus();
+  });
+  alert->show(this);
 }
 
 void MessageComposer::finish(Result result) {

@@ -16,6 +16,7 @@ class MessageComposer final : public ui::NavigationController {
   MessageComposer(Message message, Finished finished);
 
  private:
+  void askWhetherToGiveUp();
   void finish(Result result);
 
   Finished finished_;

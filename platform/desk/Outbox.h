@@ -11,6 +11,8 @@ struct MailAttachment {
   QByteArray data;
   QString mimeType;
   QString fileName;
+
+  bool operator==(const MailAttachment&) const = default;
 };
 
 /// A mail or a text message.
@@ -22,6 +24,8 @@ struct Message {
   QString body = {};
   bool isHtml = false;
   std::vector<MailAttachment> attachments = {};
+
+  bool operator==(const Message&) const = default;
 };
 
 /// Where the phone's mails and text messages end: the folder "outbox" beside its home, with one

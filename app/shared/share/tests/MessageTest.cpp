@@ -27,7 +27,10 @@ TEST_F(Messages, AMailGoesToTheOutboxWithItsAttachment) {
   driver.settle();
   EXPECT_FALSE(driver.isEnabled("发送"));
   driver.tap(driver.frameOf("收件人：").center() + QPointF(150, 0));
-  driver.type("ada@a.test");
+  driver.type("ada@a");
+  driver.tap("取消");
+  driver.tap("继续填写");
+  driver.type(".test");
   phone.screenshot("small-mail");
   driver.tap("发送");
   driver.settle();
@@ -37,12 +40,15 @@ TEST_F(Messages, AMailGoesToTheOutboxWithItsAttachment) {
   EXPECT_FALSE(mail.contains("\nBcc:"));
   EXPECT_TRUE(mail.contains("Content-Type: image/JPG\r\n"));
   EXPECT_TRUE(mail.contains("\r\n\r\nYnl0ZXM=\r\n"));
+  EXPECT_TRUE(mail.contains(QByteArray("<b>看看这张</b>").toBase64()));
 }
 
 TEST_F(Messages, NothingIsSentWhenTheUserCancelsOrThePhoneCannot) {
   phone.run([&] { sendSMSWithMessage(page, "链接", record); });
   driver.settle();
+  driver.type("10086");
   driver.tap("取消");
+  driver.tap("放弃");
   driver.settle();
   EXPECT_EQ(result, Result::cancelled);
   EXPECT_FALSE(driver.sees("新信息"));

@@ -37,7 +37,6 @@ class Form final : public ui::ViewController {
     body_->setResizing(ui::kFills);
     body_->setFont(ui::systemFont(15));
     body_->setTextInsets({kMargin, 10, kMargin, 10});
-    body_->setEditable(!message_.isHtml);
     body_->setText(shownBody());
   }
 
@@ -45,13 +44,16 @@ class Form final : public ui::ViewController {
     if (recipients->text().isEmpty()) recipients->becomeFocus();
   }
 
-  /// As the user has filled it in.
+  /// As the user has filled it in. Markup is sent as it is until somebody edits its text.
   Message message() const {
     Message edited = message_;
     edited.recipients =
         recipients->text().split(QRegularExpression("[,;，；\\s]"), Qt::SkipEmptyParts);
     edited.subject = subject_->text();
-    if (!edited.isHtml) edited.body = body_->text();
+    if (body_->text() != shownBody()) {
+      edited.body = body_->text();
+      edited.isHtml = false;
+    }
     return edited;
   }
   bool isEdited() const { return message() != message_; }

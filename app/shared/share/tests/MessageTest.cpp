@@ -43,6 +43,19 @@ TEST_F(Messages, AMailGoesToTheOutboxWithItsAttachment) {
   EXPECT_TRUE(mail.contains(QByteArray("<b>看看这张</b>").toBase64()));
 }
 
+TEST_F(Messages, WhatIsWrittenIntoAMailsTextArrives) {
+  phone.run([&] { sendEmailWithSubject(page, "照片", {"ada@a.test"}, "<b>看看这张</b>", {}, {}); });
+  driver.settle();
+  driver.tap("看看这张");
+  driver.type("！");
+  driver.tap("发送");
+  driver.settle();
+  const QByteArray mail = sent("1.eml");
+  EXPECT_TRUE(mail.contains("Subject: 照片\r\n"));
+  EXPECT_TRUE(mail.contains("text/plain"));
+  EXPECT_TRUE(mail.contains(QByteArray("看看这张！").toBase64()));
+}
+
 TEST_F(Messages, NothingIsSentWhenTheUserCancelsOrThePhoneCannot) {
   phone.run([&] { sendSMSWithMessage(page, "链接", record); });
   driver.settle();

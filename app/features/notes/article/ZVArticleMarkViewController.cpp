@@ -18,8 +18,8 @@ using desk::WebNavigation;
 namespace {
 
 constexpr double kLoadTimeoutSeconds = 60;
-constexpr double kRemarkTextTop = 31;  // its heading's bottom
-constexpr double kMostRemarkHeight = 60;
+constexpr double kRemarkTextTop = 31;     // its heading's bottom
+constexpr double kMostRemarkHeight = 70;  // a line cut in half shows that there are more
 /// The web view's code for a navigation that its delegate refused.
 constexpr int kLoadInterrupted = 102;
 constexpr int kFirstHttpError = 400;

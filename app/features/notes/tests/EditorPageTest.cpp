@@ -466,6 +466,20 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
   }
 }
 
+TEST_F(EditorPageTest, WhoeverHasEmptiedANoteBeginsWithPlainText) {
+  for (const char* const proposal : {"", "ni"}) {
+    editor().setContents("<h1>A</h1><p>B</p>");
+    screen->startEditing();
+    press(Qt::Key_A);
+    press(Qt::Key_Delete, Qt::NoModifier);
+    EXPECT_TRUE(driver.waitUntil([&] { return html().empty(); }, kPatience));
+    QInputMethodEvent composing(proposal, {});
+    ui::KeyTarget::current()->inputMethodEvent(composing);
+    type("你");
+    EXPECT_EQ(html(), "你") << proposal;
+  }
+}
+
 TEST_F(EditorPageTest, ATextThatNoNoteCanHoldIsRefusedBeforeThePageIsBusyWithIt) {
   screen->startEditing();
   type("red");

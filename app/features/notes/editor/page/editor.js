@@ -32,6 +32,8 @@ window.ZVEditor = (() => {
   /** The picture that stands for one whose bytes the page has not. */
   let standIn = '';
   let savedRange = null;
+  /** All text has been deleted, and nothing done since. */
+  let isEmptied = false;
 
   // --- Reports ---
 
@@ -115,8 +117,17 @@ window.ZVEditor = (() => {
 
   // --- Editing ---
 
+  /** The engine would go on with the heading that stood there, or with the size of its letters. */
+  function beginAnew() {
+    if (!isEmptied) return;
+    document.execCommand('delete');
+    select(currentRange().cloneRange());
+    isEmptied = false;
+  }
+
   function exec(command, value) {
     ensureSelection();
+    if (command !== 'undo') beginAnew();
     const run = () => document.execCommand(command, false, value);
     command.endsWith('List') ? keepingCaret(run) : run();
     content.changed();
@@ -555,6 +566,14 @@ window.ZVEditor = (() => {
   });
   for (const type of ['beforeinput', 'pointerdown']) {
     content.node.addEventListener(type, () => report('text-used'));
+  }
+  content.node.addEventListener('input', ({inputType}) => {
+    isEmptied = inputType.startsWith('delete') && isBlank(content.node);
+  });
+  for (const type of ['beforeinput', 'compositionstart', 'paste']) {
+    content.node.addEventListener(type, ({inputType = 'insert'}) => {
+      if (inputType.startsWith('insert')) beginAnew();
+    });
   }
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;

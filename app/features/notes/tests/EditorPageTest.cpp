@@ -455,6 +455,8 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
       {"a heading with a pattern in its letters", R"(<p style="color: transparent"><i>A</i></p>)",
        "rgb(34, 34, 34)"},
       {"a light page", R"(<p style="color: orange"><i>A</i></p>)", "rgb(255, 165, 0)"},
+      {"an office program", R"(<style>p i { color: orange }</style><p><i>A</i></p>)",
+       "rgb(255, 165, 0)"},
   };
   for (const auto& [source, html, color] : kCases) {
     editor().setContents("");
@@ -463,6 +465,37 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
     press(Qt::Key_V);
     EXPECT_TRUE(becomesTrue("document.querySelector('i') !== null"));
     EXPECT_EQ(evaluate("getComputedStyle(document.querySelector('i')).color"), color) << source;
+  }
+}
+
+TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {
+  const QString lines = QString("a  <b\n").repeated(3000) + "c";
+  const QString paragraphs = QString("<div>a&nbsp; &lt;b</div>").repeated(3000) + "<div>c</div>";
+  struct {
+    std::unique_ptr<QMimeData> data;
+    QString expected;
+  } cases[] = {
+      {clipboard(R"(<p style="color: #eee">A</p><button>B</button><svg/><table><tr><td>C</table>)",
+                 "A"),
+       "A</p>B"},
+      {clipboard("", lines.toUtf8()), paragraphs},
+  };
+  for (auto& [data, expected] : cases) {
+    const QString before = "<div>red</div><div><br></div>";
+    editor().setContents(before);
+    screen->startEditing();
+    evaluate("getSelection().collapse(document.querySelector('#zvrichTextField').lastChild)");
+    QGuiApplication::clipboard()->setMimeData(data.release());
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return body().html.contains(expected); }, kPatience))
+        << html().substr(0, 500);
+    const QString after = body().html;
+    press(Qt::Key_Z);
+    EXPECT_TRUE(driver.waitUntil([&] { return body().html == before; }, kPatience))
+        << html().substr(0, 500);
+    press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_TRUE(driver.waitUntil([&] { return body().html == after; }, kPatience))
+        << html().substr(0, 500);
   }
 }
 

@@ -7,7 +7,10 @@ window.ZVEditor = (() => {
   /** Drawings stay in the text. */
   const PHOTO = 'img:not(.zv_checkbox,[src^="data:image/svg"])';
   /** Of a web page, and without use in a note. */
-  const PARTS_OF_PAGES = 'iframe,object,embed,select,textarea,input:not([type="checkbox"])';
+  const PARTS_OF_PAGES =
+      'script,iframe,object,embed,select,textarea,input:not([type="checkbox"])';
+  /** In letters. The engine is busy for seconds when it pastes one, or undoes that. */
+  const LONG_TEXT = 10000;
   const LINE_END = 'br,div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
   const STYLES = {
     bold: 'bold',
@@ -158,6 +161,13 @@ window.ZVEditor = (() => {
   const imagesWithId = id => all('img').filter(image => recordOf(image)?.id === id);
   const checkBox = isChecked => checkBoxes[isChecked ? 'checked' : 'unchecked'].cloneNode();
 
+  function drawCheckBoxes(node) {
+    if (!checkBoxes.checked) return;
+    for (const input of node.querySelectorAll('input[type="checkbox"]')) {
+      input.replaceWith(checkBox(input.hasAttribute('checked')));
+    }
+  }
+
   function blobUrl(base64) {
     const bytes = Uint8Array.from(atob(base64), letter => letter.charCodeAt(0));
     return URL.createObjectURL(new Blob([bytes]));
@@ -266,9 +276,10 @@ window.ZVEditor = (() => {
    * Pale letters come from a dark page, whose ground the clipboard leaves behind, as it does the
    * pattern that shows through transparent ones.
    */
-  function darkenPaleLetters() {
+  function darkenPaleLetters(page) {
+    const coloured = '[style*="color"],[style*="background"],[color],[bgcolor]';
     // The innermost first: those on a ground may have their colour from around it.
-    for (const node of all('[style*="color"],[style*="background"],[color],[bgcolor]').reverse()) {
+    for (const node of [...page.querySelectorAll(coloured)].reverse()) {
       const {color} = getComputedStyle(node);
       const channels = channelsOf(color);
       const [red, green, blue] = channels;
@@ -285,22 +296,45 @@ window.ZVEditor = (() => {
     return width ? element('img', {src, width, height}) : '';
   }
 
-  /** Without what belongs to a page and not to its text. */
-  function tidyPastedPage() {
-    all(PARTS_OF_PAGES).forEach(node => node.remove());
-    all('button').forEach(node => node.replaceWith(...node.childNodes));
-    all('svg').forEach(drawing => drawing.replaceWith(pictureOf(drawing)));
-    darkenPaleLetters();
-    // Below a table that ends the text, nobody could write: the caret is in its last cell.
-    let end = content.node.lastElementChild;
-    while (end && !end.matches('table')) end = end.lastElementChild;
-    if (end) {
-      const line = parse('<br>');
-      content.node.append(line);
-      getSelection().collapse(line);
+  /** Office programs write what their paragraphs look like into a style sheet. */
+  function applyStyleSheets(page) {
+    const sheets = [...page.querySelectorAll('style')].map(style => style.sheet);
+    const rules = sheets.flatMap(sheet => [...sheet?.cssRules || []]);
+    for (const {selectorText, style} of rules.reverse()) {
+      for (const node of selectorText ? page.querySelectorAll(selectorText) : []) {
+        node.style.cssText = style.cssText + node.style.cssText;
+      }
     }
-    editor.replaceInputElement();
   }
+
+  /**
+   * Without what belongs to a page and not to its text. The text gets it only then: the engine
+   * undoes no changes but its own.
+   */
+  function tidied(html) {
+    const page = document.adoptNode(parse(html));
+    const each = (selector, change) => page.querySelectorAll(selector).forEach(change);
+    drawCheckBoxes(page);
+    each(PARTS_OF_PAGES, node => node.remove());
+    each('button', node => node.replaceWith(...node.childNodes));
+    // For a moment it stands where it will be, since its colours and sizes depend on that.
+    ensureSelection();
+    const {startContainer} = currentRange();
+    (startContainer instanceof Element ? startContainer : startContainer.parentElement).append(page);
+    applyStyleSheets(page);
+    each('svg', drawing => drawing.replaceWith(pictureOf(drawing)));
+    darkenPaleLetters(page);
+    page.remove();
+    // Below a table that ends the text, nobody could write: the caret would be in its last cell.
+    let end = page.lastElementChild;
+    while (end && !end.matches('table')) end = end.lastElementChild;
+    return page.innerHTML + (end ? '<div><br></div>' : '');
+  }
+
+  const escaped = text => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+  /** As the engine would make them of a text. */
+  const paragraphs = text => text.split(/\r?\n/)
+      .map(line => `<div>${escaped(line).replace(/^ | (?= |$)/g, '&nbsp;') || '<br>'}</div>`).join('');
 
   /** The engine would be busy for a minute with a text that no note can hold. */
   function isTooLong(pasted) {
@@ -477,8 +511,7 @@ window.ZVEditor = (() => {
       editor.replaceInputElement();
     },
     replaceInputElement() {
-      if (!checkBoxes.checked) return;
-      all('input').forEach(input => input.replaceWith(checkBox(input.hasAttribute('checked'))));
+      drawCheckBoxes(content.node);
       content.refresh();
     },
     insertCheckbox: checked => insert(checkBox(checked === 'true')),
@@ -564,7 +597,7 @@ window.ZVEditor = (() => {
       report('link-tap', {url: link.href, title: link.text});
     }
   });
-  for (const type of ['beforeinput', 'pointerdown']) {
+  for (const type of ['beforeinput', 'paste', 'pointerdown']) {
     content.node.addEventListener(type, () => report('text-used'));
   }
   content.node.addEventListener('input', ({inputType}) => {
@@ -582,14 +615,20 @@ window.ZVEditor = (() => {
   });
   // The app takes them from the clipboard: the engine would hold the page up to pack each anew.
   content.node.addEventListener('paste', event => {
-    if (isTooLong(event.clipboardData.getData('text/plain'))) {
+    const text = event.clipboardData.getData('text/plain');
+    if (isTooLong(text)) {
       event.preventDefault();
       return report('paste-refused');
     }
     const files = [...event.clipboardData.items].filter(item => item.kind === 'file');
     const pictures = files.filter(file => file.type.startsWith('image/'));
     const html = event.clipboardData.getData('text/html');
-    if (!pictures.length || (html && !isOnePicture(html))) return;
+    if (!pictures.length || (html && !isOnePicture(html))) {
+      if (!html && text.length < LONG_TEXT) return;
+      const pasted = html ? tidied(html) : paragraphs(text);
+      event.preventDefault();
+      return exec('insertHTML', pasted);
+    }
     event.preventDefault();
     const count = all(PHOTO).length;
     const images = pictures.map(() => placeholder());
@@ -600,10 +639,7 @@ window.ZVEditor = (() => {
       count: count + index + 1,
     }));
   });
-  content.node.addEventListener('input', event => {
-    takeOutPictures();
-    if (event.inputType === 'insertFromPaste') tidyPastedPage();
-  });
+  content.node.addEventListener('input', takeOutPictures);
   for (const type of ['copy', 'cut']) {
     document.addEventListener(type, event => {
       if (getSelection().isCollapsed) return;

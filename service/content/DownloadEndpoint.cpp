@@ -56,6 +56,14 @@ void serveOnly(const Range& range, ServedFile& served) {
   served.length = range.last - range.first + 1;
 }
 
+/// All thumbnails are kept, and whoever has the address of a picture may ask for any size: so there
+/// are a few alone. Gives the next that is large enough.
+int keptSide(int asked) {
+  constexpr int kStep = 64;
+  constexpr int kLargest = 2048;
+  return (std::clamp(asked, 1, kLargest) + kStep - 1) / kStep * kStep;
+}
+
 /// Thumbnails are not synced, so a power cut leaves some of them empty or cut off.
 bool isWholeJpeg(std::string_view picture) {
   return picture.ends_with("\xff\xd9");
@@ -103,7 +111,7 @@ ServedFile DownloadEndpoint::thumbnail(const Download& download) {
   const auto turn = waitForTurn(download.sha);
   auto content = store_.open(download.sha);
   if (!content) return refuse(404, noSuchFile);
-  const int side = std::clamp(download.thumbnailSize, 16, 2048);
+  const int side = keptSide(download.thumbnailSize);
   auto picture = base::readFile(store_.thumbnailPath(download.sha, side));
   if (!picture || !isWholeJpeg(*picture)) {
     if (base::readFile(store_.thumbnailPath(download.sha, kNoSide)) == none_) {

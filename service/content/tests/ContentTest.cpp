@@ -216,16 +216,29 @@ TEST_F(ContentTest, APictureOfTheDatabaseIsReadWithoutACopyOnTheDisk) {
 
 TEST_F(ContentTest, ThumbnailsFitTheirSquareAndLongOnesCanBeRead) {
   Content content(folder_.path(), rights());
-  download_ = {.sha = content.add(pngFile({900, 600}, Qt::red)), .thumbnailSize = 90};
+  download_ = {.sha = content.add(pngFile({960, 640}, Qt::red)), .thumbnailSize = 192};
   const QImage small = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
-  EXPECT_EQ(small.size(), QSize(90, 60));
+  EXPECT_EQ(small.size(), QSize(192, 128));
   EXPECT_GT(small.pixelColor(5, 5).red(), 240);
-  download_.sha = content.add(pngFile({300, 2700}, Qt::red));
+  download_.sha = content.add(pngFile({320, 2880}, Qt::red));
   const QImage screenshot = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
-  EXPECT_EQ(screenshot.size(), QSize(30, 270)) << "as many pixels";
+  EXPECT_EQ(screenshot.size(), QSize(64, 576)) << "as many pixels";
   download_.sha = content.add(pngFile({90, 90}, Qt::transparent));
   const QImage clear = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
   EXPECT_GT(clear.pixelColor(5, 5).green(), 240) << "a drawing on nothing is seen on white";
+}
+
+/// A share link shows the addresses of its pictures to anybody.
+TEST_F(ContentTest, AskingForAllSizesOfAThumbnailFillsNoDisk) {
+  Content content(folder_.path(), rights());
+  download_.sha = content.add(pngFile({300, 300}, Qt::red));
+  for (int side = 1; side <= 128; ++side) {
+    download_.thumbnailSize = side;
+    const QImage picture = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
+    ASSERT_GE(picture.width(), side);
+  }
+  const auto kept = folder_ / "thumbnails" / base::toHex(download_.sha);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(kept), {}), 2);
 }
 
 TEST_F(ContentTest, WhatHasNoThumbnailIsReadOnceInEachRun) {

@@ -9,8 +9,8 @@ window.ZVEditor = (() => {
   /** Of a web page, and without use in a note. */
   const PARTS_OF_PAGES =
       'script,iframe,object,embed,select,textarea,input:not([type="checkbox"])';
-  /** In letters. The engine is busy for seconds when it pastes one, or undoes that. */
-  const LONG_TEXT = 10000;
+  /** With more lines side by side, a paste would hold the page up for seconds. */
+  const MANY_LINES = 300;
   const LINE_END = 'br,div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
   const STYLES = {
     bold: 'bold',
@@ -624,10 +624,11 @@ window.ZVEditor = (() => {
     const pictures = files.filter(file => file.type.startsWith('image/'));
     const html = event.clipboardData.getData('text/html');
     if (!pictures.length || (html && !isOnePicture(html))) {
-      if (!html && text.length < LONG_TEXT) return;
+      const isLong = text.split('\n').length > MANY_LINES;
+      if (!html && !isLong) return;
       const pasted = html ? tidied(html) : paragraphs(text);
       event.preventDefault();
-      return exec('insertHTML', pasted);
+      return exec('insertHTML', isLong ? `<div>${pasted}</div>` : pasted);
     }
     event.preventDefault();
     const count = all(PHOTO).length;

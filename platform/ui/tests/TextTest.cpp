@@ -272,10 +272,11 @@ TEST(TextEditor, TwoTapsSelectTheWordBelowThemAndNoLineBreak) {
     const double end = QFontMetricsF(editor.font()).horizontalAdvance("go");
     editor.tap({end - 1, 10}, 2);
     EXPECT_EQ(editor.selectedText(), "go");
-    for (const QPointF point : {QPointF(200, 10), QPointF(5, 40)}) {
+    for (const QPointF point : {QPointF(200, 10), QPointF(5, 40), QPointF(5, 100)}) {
       editor.tap(point, 2);
       EXPECT_EQ(editor.selectedText(), "");
     }
+    EXPECT_EQ(editor.selection().start, editor.text().size()) << "the last tap was below the text";
   });
 }
 

@@ -195,6 +195,9 @@ QTextLine TextEditor::lineAt(double y) const {
 
 void TextEditor::tap(QPointF point, int taps, bool extends) {
   if (taps >= 3 && !extends) return press(Key::selectAll, false);
+  // Whoever taps below a text means to go on with it.
+  const bool isBelowText = multiline_ && point.y() > size().height();
+  if (isBelowText) return moveTo({static_cast<int>(text_.size())}, extends);
   const int letter = lineAt(point.y()).xToCursor(point.x(), QTextLine::CursorOnCharacter);
   const bool isInWord = letter < text_.size() && !text_[letter].isSpace();
   if (taps < 2 || extends || secure_ || !isInWord) return moveTo(placeAt(point), extends);

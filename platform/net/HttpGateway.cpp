@@ -9,7 +9,6 @@
 #include <filesystem>
 #include <thread>
 
-#include "base/Log.h"
 #include "base/Process.h"
 #include "base/net/CurlSocket.h"
 #include "platform/foundation/Deployment.h"
@@ -200,9 +199,7 @@ HttpGateway::HttpGateway() : server_([this](base::Connection& peer) { serve(peer
 
 /// Reading on while the response is written is how a peer that gives up is noticed.
 void HttpGateway::serve(base::Connection& peer) {
-  if (!isFromThisProgram(peer)) {
-    return base::logWarning("http", "another program asked the gateway of web pages");
-  }
+  if (!isFromThisProgram(peer)) return;  // without a word: a flood would fill the log
   const Queue queue(QStringLiteral("http gateway"));
   const auto isOpen = std::make_shared<bool>(true);
   std::shared_ptr<HttpCall> call;

@@ -61,7 +61,7 @@ uint16_t startService(const std::filesystem::path& folder) {
     files.push_back({.sha = content.add(base::random().bytes(10'000)), .size = 10'000});
   }
   const base::HttpServer server(
-      [&](const auto& request, auto& peer) { return content.answer(request, peer); });
+      [&](const auto& request, auto&) { return content.answer(request); });
   const uint16_t port = server.port();
   if (write(pipe[1], &port, sizeof port) != sizeof port) std::abort();
   for (;;) pause();

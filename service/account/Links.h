@@ -52,6 +52,9 @@ class Links {
   /// of the last component.
   std::string notePicture(std::string_view id) const;
   static constexpr std::string_view kNotePictures = "/note_pic/";
+  /// How the paths of contents and of their pictures begin.
+  static constexpr std::string_view kContents[] = {"/content/", "/picture/", "/film/",
+                                                   kNotePictures};
 
   /// Gives the grant with the seal of today; nullopt when it no longer opens the content.
   using RenewFor = std::function<std::optional<Grant>(const Grant&, const std::string& sha)>;

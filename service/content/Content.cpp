@@ -3,18 +3,12 @@
 #include <stdexcept>
 
 #include "base/Digest.h"
-#include "base/Wait.h"
 #include "service/content/ContentStore.h"
 #include "service/content/DownloadEndpoint.h"
 #include "service/content/MediaReader.h"
 #include "service/content/UploadEndpoint.h"
 
 namespace service {
-namespace {
-
-constexpr std::string_view kUploadPath = "/fileup/zelvar";
-
-}  // namespace
 
 Content::Content(const std::filesystem::path& folder, ContentRights rights)
     : rights_(std::move(rights)),
@@ -93,33 +87,11 @@ base::HttpResponse Content::takeNotePicture(const base::HttpRequest& request) {
 }
 
 std::optional<uint64_t> Content::senderOf(const base::HttpRequest& head) const {
-  return head.path() == kUploadPath ? uploads_->senderOf(head) : std::nullopt;
+  return uploads_->senderOf(head);
 }
 
-std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& request,
-                                                  base::Connection& connection) {
-  using Kind = ContentFault::Kind;
-  const auto fault = faults_.take([&](const ContentFault& each) {
-    return request.target.find(each.target) != std::string::npos;
-  });
-  if (fault && fault->kind == Kind::late) base::pause(base::Millis(fault->value));
-  if (fault && fault->kind == Kind::dropBefore) return std::nullopt;
-  if (fault && fault->kind == Kind::status) {
-    return base::HttpResponse{static_cast<int>(fault->value), {}, "<html>Sorry.</html>"};
-  }
-  if (request.method == "POST" && request.path() == kUploadPath) {
-    base::HttpResponse reply = uploads_->answer(request, fault);
-    if (fault && fault->kind == Kind::dropAfter) return std::nullopt;
-    return reply;
-  }
-  if (request.method != "GET" && request.method != "HEAD") return base::HttpResponse{405, {}, ""};
-  ServedFile served = downloads_->answer(request, fault);
-  if (served.content && fault) {
-    send(served, fault, connection);
-    return std::nullopt;
-  }
-  if (served.content) std::move(*served.content).appendTo(served.head, served.from, served.length);
-  return std::move(served.head);
+base::HttpResponse Content::answer(const base::HttpRequest& request) {
+  return request.method == "POST" ? uploads_->answer(request) : downloads_->answer(request);
 }
 
 }  // namespace service

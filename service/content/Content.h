@@ -10,7 +10,6 @@
 
 #include "base/net/HttpServer.h"
 #include "service/account/Cloud.h"
-#include "service/content/ContentFaults.h"
 
 namespace service {
 
@@ -75,19 +74,11 @@ class Content {
   /// Ends what reads whole contents for the cloud, which may take minutes, and begins no more.
   void stopReading();
 
-  /// Misbehaves on purpose, for tests.
-  ContentFaults& faults() { return faults_; }
-
-  /// Answers everything that the HTTP endpoint serves; give it to a base::HttpServer.
-  std::optional<base::HttpResponse> answer(const base::HttpRequest& request,
-                                           base::Connection& connection);
-
+  /// Takes what is posted to kUploads, and gives what is asked for at the addresses of contents.
+  base::HttpResponse answer(const base::HttpRequest& request);
+  static constexpr const char* kUploads = "/fileup/zelvar";
   /// Who announces a file that the cloud has agreed to take.
   std::optional<uint64_t> senderOf(const base::HttpRequest& head) const;
-
-  /// The two endpoints without the network, for clients in the same process.
-  UploadEndpoint& uploads() { return *uploads_; }
-  DownloadEndpoint& downloads() { return *downloads_; }
   /// The post of a picture that a note has announced.
   base::HttpResponse takeNotePicture(const base::HttpRequest& request);
 
@@ -95,7 +86,6 @@ class Content {
   const ContentRights rights_;
   const std::unique_ptr<ContentStore> store_;
   const std::unique_ptr<MediaReader> media_;
-  ContentFaults faults_;
   const std::unique_ptr<UploadEndpoint> uploads_;
   const std::unique_ptr<DownloadEndpoint> downloads_;
 };

@@ -3,25 +3,15 @@
 #include <condition_variable>
 #include <memory>
 #include <mutex>
-#include <optional>
 #include <set>
 #include <string>
 
 #include "base/RandomSource.h"
 #include "base/net/HttpServer.h"
 #include "service/content/Content.h"
-#include "service/content/ContentFaults.h"
 #include "service/content/ContentStore.h"
 
 namespace service {
-
-/// What to send: a head, and behind it a part of a content or the body that the head brings.
-struct ServedFile {
-  base::HttpResponse head;
-  std::optional<OpenContent> content;
-  int64_t from = 0;
-  int64_t length = 0;
-};
 
 /// Gives whole files and parts of them to those who show the right cookie, and thumbnails of stored
 /// pictures. Any thread.
@@ -30,10 +20,10 @@ class DownloadEndpoint {
   DownloadEndpoint(ContentStore& store, MediaReader& media, const ContentRights& rights)
       : store_(store), media_(media), rights_(rights) {}
 
-  ServedFile answer(const base::HttpRequest& request, const std::optional<ContentFault>& fault);
+  base::HttpResponse answer(const base::HttpRequest& request);
 
  private:
-  ServedFile thumbnail(const Download& download);
+  base::HttpResponse thumbnail(const Download& download);
   /// Others who ask for thumbnails of the same content wait as long as the result lives.
   std::shared_ptr<void> waitForTurn(const std::string& sha);
 
@@ -48,9 +38,5 @@ class DownloadEndpoint {
   std::condition_variable hasMade_;
   std::set<std::string> beingMade_;
 };
-
-/// Sends head and file; the connection has to end then.
-void send(const ServedFile& served, const std::optional<ContentFault>& fault,
-          base::Connection& connection);
 
 }  // namespace service

@@ -97,24 +97,19 @@ struct UploadEndpoint::Reply {
 
   static Reply refuse(int code) { return {.retcode = code}; }
 
-  std::string toJson(const std::optional<ContentFault>& fault) const;
+  std::string toJson() const;
 };
 
-std::string UploadEndpoint::Reply::toJson(const std::optional<ContentFault>& fault) const {
-  const auto faulty = [&](ContentFault::Kind kind) { return fault && fault->kind == kind; };
-  const char* const tail = faulty(ContentFault::Kind::fractions) ? ".0" : "";
-  const auto write = [&](const Channel& channel) {
-    const int64_t id = faulty(ContentFault::Kind::badChannel) ? 0 : channel.id;
-    const int64_t at = faulty(ContentFault::Kind::badOffset) ? fault->value : channel.offset;
-    return base::format("{\"id\": %lld%s, \"offset\": %lld%s}", static_cast<long long>(id), tail,
-                        static_cast<long long>(at), tail);
+std::string UploadEndpoint::Reply::toJson() const {
+  const auto write = [](const Channel& channel) {
+    return base::format("{\"id\": %lld, \"offset\": %lld}", static_cast<long long>(channel.id),
+                        static_cast<long long>(channel.offset));
   };
-  const int code = faulty(ContentFault::Kind::retcode) ? static_cast<int>(fault->value) : retcode;
-  std::string json = base::format("{\"retcode\": %d, \"retmsg\": \"%s\", \"uploadstate\": %d", code,
-                                  code == 0 ? "" : "refused", state);
+  std::string json = base::format("{\"retcode\": %d, \"retmsg\": \"%s\", \"uploadstate\": %d",
+                                  retcode, retcode == 0 ? "" : "refused", state);
   if (!key.empty()) {
-    json += base::format(", \"ukeyid\": \"%s\", \"uploadeddatalen\": %lld%s, \"channels\": [",
-                         key.c_str(), static_cast<long long>(uploaded), tail);
+    json += base::format(", \"ukeyid\": \"%s\", \"uploadeddatalen\": %lld, \"channels\": [",
+                         key.c_str(), static_cast<long long>(uploaded));
     for (size_t i = 0; i < channels.size(); ++i) json += (i ? ", " : "") + write(channels[i]);
     json += "]";
   }
@@ -158,8 +153,7 @@ UploadEndpoint::UploadEndpoint(ContentStore& store, const ContentRights& rights)
     : store_(store), rights_(rights) {}
 UploadEndpoint::~UploadEndpoint() = default;
 
-base::HttpResponse UploadEndpoint::answer(const base::HttpRequest& request,
-                                          const std::optional<ContentFault>& fault) {
+base::HttpResponse UploadEndpoint::answer(const base::HttpRequest& request) {
   const auto form = readForm(request);
   const auto field = [&](const char* name) -> std::optional<std::string_view> {
     const auto found = form ? form->find(name) : decltype(form->end()){};
@@ -177,7 +171,7 @@ base::HttpResponse UploadEndpoint::answer(const base::HttpRequest& request,
     base::logWarning("content", base::format("upload refused, method=%s code=%d", method.c_str(),
                                              reply.retcode));
   }
-  return {200, {{"Content-Type", "application/json"}}, reply.toJson(fault)};
+  return {200, {{"Content-Type", "application/json"}}, reply.toJson()};
 }
 
 std::optional<uint64_t> UploadEndpoint::senderOf(const base::HttpRequest& head) const {

@@ -9,7 +9,6 @@
 #include "base/net/HttpServer.h"
 #include "service/content/ArrivingContent.h"
 #include "service/content/Content.h"
-#include "service/content/ContentFaults.h"
 
 namespace service {
 
@@ -20,8 +19,7 @@ class UploadEndpoint {
   UploadEndpoint(ContentStore& store, const ContentRights& rights);
   ~UploadEndpoint();
 
-  base::HttpResponse answer(const base::HttpRequest& request,
-                            const std::optional<ContentFault>& fault);
+  base::HttpResponse answer(const base::HttpRequest& request);
   /// For a "createfile" whose body is still to come: whose file it is. nullopt when nobody has one
   /// to send.
   std::optional<uint64_t> senderOf(const base::HttpRequest& head) const;

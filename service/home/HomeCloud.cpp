@@ -9,6 +9,7 @@
 #include "base/Log.h"
 #include "base/RandomSource.h"
 #include "service/account/KeptDatabase.h"
+#include "service/account/Links.h"
 #include "service/content/ContentStore.h"
 #include "service/web/Patches.h"
 #include "service/webnet/WebNetServers.h"
@@ -102,12 +103,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   const LoginKeys loginKeys = LoginKeys::loadOrMake(CloudServers::loginFolder(folder));
   loginKeys.describe(deployment_, kAddress, port_);
   servers_ = std::make_unique<CloudServers>(folder, deployment_, loginKeys, base::Durable::machine);
-  const auto page = [&web = servers_->web()](const base::HttpRequest& request) {
-    return web.serves(request.path()) ? std::optional(web.answer(request)) : std::nullopt;
-  };
-  webNet_ =
-      std::make_unique<WebNetServers>(folder, deployment_, WebNetServers::Origin{port_, page});
-  for (const auto& [path, handler] : webNet_->handlers()) servers_->web().add(path, handler);
+  addToWeb();
   browsers_ = std::make_unique<base::LoopbackServer>(
       std::bind_front(&HomeCloud::serveBrowser, this), std::move(held), kMostBrowsers);
   listenForPhones();
@@ -118,16 +114,27 @@ HomeCloud::~HomeCloud() {
   content().stopReading();  // else the rest waits for it
 }
 
+/// Contents and the servers of the web view. Simulations carry them in ways of their own.
+void HomeCloud::addToWeb() {
+  Web& web = servers_->web();
+  const auto answer = std::bind_front(&Content::answer, &content());
+  web.add(Content::kUploads, answer, std::bind_front(&Content::senderOf, &content()));
+  for (const std::string_view place : Links::kContents) {
+    web.addForBrowsers(std::string(place), answer);
+  }
+  webNet_ = std::make_unique<WebNetServers>(
+      folder_, deployment_, WebNetServers::Origin{port_, std::bind_front(&Web::answer, &web)});
+  for (const auto& [path, handler] : webNet_->handlers()) web.add(path, handler);
+}
+
 void HomeCloud::listenForPhones() {
+  const Web& web = servers_->web();
   protocols_ = std::make_unique<PhoneProtocols>(
-      access(), std::bind_front(&HomeCloud::answerHttp, this),
+      access(), [&web](const auto& request, auto&) { return web.answer(request); },
       PhoneProtocols::Others{{kLoginFrameStart, std::bind_front(&LoginServer::serve, &login())},
                              {kHttp2Start, webNet_->proxy()},
                              {kDnsStart, webNet_->dns()}},
-      [this](const base::HttpRequest& head) {
-        const Web& web = servers_->web();
-        return web.serves(head.path()) ? web.senderOf(head) : content().senderOf(head);
-      });
+      std::bind_front(&Web::senderOf, &web));
   const auto listenIn = [&](const std::filesystem::path& sockets) {
     phones_ = std::make_unique<base::LoopbackServer>(
         std::bind_front(&PhoneProtocols::serve, protocols_.get()), sockets, port_);
@@ -147,10 +154,10 @@ void HomeCloud::listenForPhones() {
 /// Any program of this machine reaches the port, and nobody knows which.
 void HomeCloud::serveBrowser(base::Connection& connection) {
   connection.setReadTimeout(kLongestSilenceMs);
-  const auto answer = [this](const base::HttpRequest& request, base::Connection& peer) {
+  const auto answer = [&web = servers_->web()](const base::HttpRequest& request, auto&) {
     const bool isRead = request.method == "GET" || request.method == "HEAD";
-    const bool isServed = isRead && servers_->web().isForBrowsers(request.path());
-    return isServed ? answerHttp(request, peer) : base::HttpResponse{.status = 404};
+    const bool isServed = isRead && web.isForBrowsers(request.path());
+    return isServed ? web.answer(request) : base::HttpResponse{.status = 404};
   };
   const auto admitNoBody = [](const auto&, size_t) { return nullptr; };
   base::HttpServer::serve(answer, connection, admitNoBody);
@@ -166,12 +173,6 @@ void HomeCloud::save() const {
   if (!deployment_.save(deploymentPath(folder_))) {
     throw std::runtime_error("cannot write into " + folder_.string());
   }
-}
-
-std::optional<base::HttpResponse> HomeCloud::answerHttp(const base::HttpRequest& request,
-                                                        base::Connection& connection) {
-  const Web& web = servers_->web();
-  return web.serves(request.path()) ? web.answer(request) : content().answer(request, connection);
 }
 
 }  // namespace service

@@ -37,11 +37,10 @@ class HomeCloud {
   const std::filesystem::path& folder() const { return folder_; }
 
  private:
+  void addToWeb();
   void listenForPhones();
   void serveBrowser(base::Connection& connection);
   void save() const;
-  std::optional<base::HttpResponse> answerHttp(const base::HttpRequest& request,
-                                               base::Connection& connection);
 
   const std::filesystem::path folder_;
   const base::File lock_;

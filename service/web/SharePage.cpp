@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "base/Digest.h"
-#include "base/Log.h"
 #include "platform/foundation/text/FileSize.h"
 #include "platform/foundation/text/HtmlText.h"
 #include "service/account/Cloud.h"
@@ -230,16 +229,7 @@ base::HttpResponse answer(const Web::Context& context, const base::HttpRequest& 
 
 void addSharePage(Web& web) {
   web.add(kOwnLinksPath, std::bind_front(ownLinks, std::cref(web.context())));
-  const auto page = [&context = web.context()](const base::HttpRequest& request) {
-    try {
-      return answer(context, request);
-    } catch (const std::exception& failure) {
-      // Web would log the path, and with it the key.
-      base::logError("web", std::string("share page: ") + failure.what());
-      return base::HttpResponse{.status = 500};
-    }
-  };
-  web.addForBrowsers(std::string(kSharePath), page);
+  web.addForBrowsers(std::string(kSharePath), std::bind_front(answer, std::cref(web.context())));
 }
 
 }  // namespace

@@ -32,11 +32,11 @@ Web::Web(Context context) : context_(std::move(context)) {
 }
 
 void Web::add(const std::string& path, Handler handler, SenderOf senderOf) {
-  pages_.insert_or_assign(path, Page{std::move(handler), std::move(senderOf)});
+  pages_.insert_or_assign(path, Page{path, std::move(handler), std::move(senderOf)});
 }
 
 void Web::addForBrowsers(const std::string& path, Handler handler) {
-  pages_.insert_or_assign(path, Page{.handler = std::move(handler), .isForBrowsers = true});
+  pages_.insert_or_assign(path, Page{path, std::move(handler), {}, true});
 }
 
 std::optional<uint64_t> Web::senderOf(const base::HttpRequest& head) const {
@@ -46,7 +46,7 @@ std::optional<uint64_t> Web::senderOf(const base::HttpRequest& head) const {
 
 bool Web::isForBrowsers(const std::string& path) const {
   const Page* const page = find(path);
-  return !page || page->isForBrowsers;
+  return page && page->isForBrowsers;
 }
 
 const Web::Page* Web::find(const std::string& path) const {
@@ -65,7 +65,8 @@ base::HttpResponse Web::answer(const base::HttpRequest& request) const {
   try {
     return page->handler(request);
   } catch (const std::exception& failure) {
-    base::logError("web", request.path() + ": " + failure.what());
+    // Whole addresses may hold keys.
+    base::logError("web", page->path + ": " + failure.what());
     return {.status = 500};
   }
 }

@@ -45,13 +45,13 @@ class Web {
 
   std::optional<uint64_t> senderOf(const base::HttpRequest& head) const;
   bool serves(const std::string& path) const { return find(path) != nullptr; }
-  /// Also true for what is no page: a content, whose address opens it.
   bool isForBrowsers(const std::string& path) const;
   /// 404 for a path that nobody serves, 500 when the handler throws.
   base::HttpResponse answer(const base::HttpRequest& request) const;
 
  private:
   struct Page {
+    std::string path;
     Handler handler;
     SenderOf senderOf = {};
     bool isForBrowsers = false;

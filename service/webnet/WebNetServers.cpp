@@ -85,7 +85,8 @@ base::HttpResponse WebNetServers::answerAsProxy(const base::HttpRequest& request
   if (!isHome)
     return {.status =
                 request.target == "/ping" && host == "probe." + domain_ ? 200 : kFetchDirectly};
-  auto response = origin_.answer(request).value_or(base::HttpResponse{.status = kFetchDirectly});
+  base::HttpResponse response = origin_.answer(request);
+  if (response.part) return {.status = kFetchDirectly};  // a file comes straight from the disk
   // Scripts and style sheets come this way too; pictures and data do not.
   response.headers.emplace("q-proxy-resp", "ds=2");
   return response;

@@ -15,8 +15,7 @@ class WebNetServers {
   /// What the proxy stands in front of.
   struct Origin {
     uint16_t port = 0;
-    /// nullopt for what phones should fetch directly.
-    std::function<std::optional<base::HttpResponse>(const base::HttpRequest&)> answer;
+    std::function<base::HttpResponse(const base::HttpRequest&)> answer;
   };
 
   /// Keys are kept in the cloud's folder. Writes all that phones need into the deployment.

@@ -23,8 +23,7 @@
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/common/testing/SmallDisk.h"
-#include "service/content/DownloadEndpoint.h"
-#include "service/content/UploadEndpoint.h"
+#include "service/content/Content.h"
 #include "service/content/testing/LossyDisk.h"
 #include "service/content/tests/UploadByHand.h"
 
@@ -64,12 +63,12 @@ class ContentTest : public ::testing::Test {
 
   std::string block(size_t number) const { return film_.substr(number * kBlock, kBlock); }
 
-  static ServedFile get(Content& content, const std::string& range,
-                        const std::string& ifRange = {}) {
+  static base::HttpResponse get(Content& content, const std::string& range,
+                                const std::string& ifRange = {}) {
     base::HttpRequest request{"GET", "/film", {}, {}};
     if (!range.empty()) request.headers.emplace("Range", range);
     if (!ifRange.empty()) request.headers.emplace("If-Range", ifRange);
-    return content.downloads().answer(request, std::nullopt);
+    return content.answer(request);
   }
 
   const std::string film_ = base::random().bytes(kSize);
@@ -170,17 +169,18 @@ TEST_F(ContentTest, GivesTheRangesThatExist) {
       {"bytes=--9223372036854775808", 416, 0, 0},
   };
   for (const auto& [range, status, from, length] : cases) {
-    const ServedFile served = get(content, range);
-    EXPECT_EQ(served.head.status, status) << range;
-    EXPECT_EQ(served.from, from) << range;
-    EXPECT_EQ(served.length, length) << range;
+    const base::HttpResponse response = get(content, range);
+    const base::FilePart part = response.part.value_or(base::FilePart());
+    EXPECT_EQ(response.status, status) << range;
+    EXPECT_EQ(part.from, from) << range;
+    EXPECT_EQ(part.size, length) << range;
   }
-  EXPECT_EQ(get(content, "bytes=10-").head.headers.find("Content-Range")->second, "bytes */10");
+  EXPECT_EQ(get(content, "bytes=10-").headers.find("Content-Range")->second, "bytes */10");
 
-  const std::string tag = get(content, "").head.headers.find("ETag")->second;
-  EXPECT_EQ(get(content, "bytes=4-", tag).head.status, 206);
+  const std::string tag = get(content, "").headers.find("ETag")->second;
+  EXPECT_EQ(get(content, "bytes=4-", tag).status, 206);
   download_.sha = content.add("9876543210");
-  EXPECT_EQ(get(content, "bytes=4-", tag).head.status, 200) << "it would be put behind the old one";
+  EXPECT_EQ(get(content, "bytes=4-", tag).status, 200) << "it would be put behind the old one";
 }
 
 TEST_F(ContentTest, ADamagedDiskGivesNoFileInsteadOfAWrongOne) {
@@ -188,15 +188,14 @@ TEST_F(ContentTest, ADamagedDiskGivesNoFileInsteadOfAWrongOne) {
   download_ = {.sha = content.add("0123456789"), .size = 10};
   const std::filesystem::path path = content.path(download_.sha);
   std::filesystem::resize_file(path, 7);
-  EXPECT_EQ(get(content, "").head.status, 404);
+  EXPECT_EQ(get(content, "").status, 404);
 
   // Opens and has a size, but every read of it fails.
   std::filesystem::remove(path);
   std::filesystem::create_directory(path);
   download_.size = base::File::open(path, base::FileMode::read)->size();
-  const base::HttpServer server([&](const base::HttpRequest& request, base::Connection& peer) {
-    return content.answer(request, peer);
-  });
+  const base::HttpServer server(
+      [&](const base::HttpRequest& request, auto&) { return content.answer(request); });
   const auto client = base::Connection::open("127.0.0.1", server.port());
   ASSERT_TRUE(client && client->write("GET /film HTTP/1.1\r\n\r\n"));
   EXPECT_TRUE(client->readUntil("\r\n\r\n"));
@@ -209,7 +208,7 @@ TEST_F(ContentTest, APictureOfTheDatabaseIsReadWithoutACopyOnTheDisk) {
   small.smallContent = [&](const std::string&) { return picture; };
   Content content(folder_.path(), small);
   download_ = {.sha = base::sha1(picture), .thumbnailSize = 90};
-  EXPECT_EQ(get(content, "").head.status, 200);
+  EXPECT_EQ(get(content, "").status, 200);
   EXPECT_FALSE(content.facts(download_.sha, "red.png")->media.empty());
   EXPECT_FALSE(std::filesystem::exists(folder_ / "copies"));
 }
@@ -217,14 +216,14 @@ TEST_F(ContentTest, APictureOfTheDatabaseIsReadWithoutACopyOnTheDisk) {
 TEST_F(ContentTest, ThumbnailsFitTheirSquareAndLongOnesCanBeRead) {
   Content content(folder_.path(), rights());
   download_ = {.sha = content.add(pngFile({960, 640}, Qt::red)), .thumbnailSize = 192};
-  const QImage small = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
+  const QImage small = QImage::fromData(QByteArray::fromStdString(get(content, "").body));
   EXPECT_EQ(small.size(), QSize(192, 128));
   EXPECT_GT(small.pixelColor(5, 5).red(), 240);
   download_.sha = content.add(pngFile({320, 2880}, Qt::red));
-  const QImage screenshot = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
+  const QImage screenshot = QImage::fromData(QByteArray::fromStdString(get(content, "").body));
   EXPECT_EQ(screenshot.size(), QSize(64, 576)) << "as many pixels";
   download_.sha = content.add(pngFile({90, 90}, Qt::transparent));
-  const QImage clear = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
+  const QImage clear = QImage::fromData(QByteArray::fromStdString(get(content, "").body));
   EXPECT_GT(clear.pixelColor(5, 5).green(), 240) << "a drawing on nothing is seen on white";
 }
 
@@ -234,7 +233,7 @@ TEST_F(ContentTest, AskingForAllSizesOfAThumbnailFillsNoDisk) {
   download_.sha = content.add(pngFile({300, 300}, Qt::red));
   for (int side = 1; side <= 128; ++side) {
     download_.thumbnailSize = side;
-    const QImage picture = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
+    const QImage picture = QImage::fromData(QByteArray::fromStdString(get(content, "").body));
     ASSERT_GE(picture.width(), side);
   }
   const auto kept = folder_ / "thumbnails" / base::toHex(download_.sha);
@@ -244,12 +243,12 @@ TEST_F(ContentTest, AskingForAllSizesOfAThumbnailFillsNoDisk) {
 TEST_F(ContentTest, WhatHasNoThumbnailIsReadOnceInEachRun) {
   std::optional<Content> content(std::in_place, folder_.path(), rights());
   download_ = {.sha = content->add("no picture"), .thumbnailSize = 90};
-  EXPECT_EQ(get(*content, "").head.status, 404);
+  EXPECT_EQ(get(*content, "").status, 404);
   ASSERT_TRUE(base::replaceFile(content->path(download_.sha), pngFile({90, 90}, Qt::red)));
   download_.thumbnailSize = 30;
-  EXPECT_EQ(get(*content, "").head.status, 404);
+  EXPECT_EQ(get(*content, "").status, 404);
   content.emplace(folder_.path(), rights());
-  EXPECT_EQ(get(*content, "").head.status, 200) << "a better program may make one";
+  EXPECT_EQ(get(*content, "").status, 200) << "a better program may make one";
 }
 
 /// SIGKILL and SIGSTOP do what a file does that makes its reader crash or hang.
@@ -266,7 +265,7 @@ TEST_F(ContentTest, OutlivesWhatReadsItsPictures) {
   Content content(folder_.path(), rights());
   for (const Qt::GlobalColor color : {Qt::red, Qt::blue}) {
     download_ = {.sha = content.add(pngFile({90, 30}, color)), .thumbnailSize = 30};
-    EXPECT_EQ(get(content, "").head.status, 200);
+    EXPECT_EQ(get(content, "").status, 200);
     signalReaders(SIGKILL);
   }
 }
@@ -319,7 +318,7 @@ TEST_F(ContentTest, PicturesThatTakeLongHoldUpNobodyElse) {
   const auto statusOf = [&](const std::string& sha) {
     const base::RunContext context(&program, nullptr);
     const base::HttpRequest request{"GET", "/" + base::toHex(sha), {}, {}};
-    return content.downloads().answer(request, std::nullopt).head.status;
+    return content.answer(request).status;
   };
   const Upload photo{.sha = content.add(pngFile({90, 30}, Qt::red)), .name = "a.png"};
   const std::string picture = slowPicture();
@@ -349,7 +348,7 @@ TEST_F(ContentTest, APictureThatIsErasedWhileItIsReadLeavesNoThumbnail) {
   };
   Content owner(folder_.path(), rights);
   content = &owner;
-  EXPECT_EQ(get(owner, "").head.status, 200);
+  EXPECT_EQ(get(owner, "").status, 200);
   EXPECT_TRUE(std::filesystem::is_empty(folder_ / "thumbnails"));
 }
 
@@ -428,7 +427,7 @@ TEST_F(ContentTest, ThumbnailsShowNoOtherFileAndDecodeNoGiant) {
       *base::readFile(folder_ / "giant.png")};
   for (const std::string& bytes : hostile) {
     download_ = {.sha = content.add(bytes), .thumbnailSize = 32};
-    EXPECT_EQ(get(content, "").head.status, 404) << bytes.substr(0, 150);
+    EXPECT_EQ(get(content, "").status, 404) << bytes.substr(0, 150);
   }
 }
 
@@ -544,9 +543,9 @@ TEST_F(ContentTest, WhatTheDiskHasLostOrDamagedIsNotConfirmedAndComesAgain) {
   base::HttpRequest get{"GET", "", {}, {}};
   get.target = address.download_url().substr(address.download_url().find("/content/"));
   get.headers.emplace("Cookie", address.cookie_name() + "=" + address.cookie_value());
-  EXPECT_EQ(content.downloads().answer(get, std::nullopt).head.status, 200);
+  EXPECT_EQ(content.answer(get).status, 200);
   std::filesystem::remove(file);
-  EXPECT_EQ(content.downloads().answer(get, std::nullopt).head.status, 404);
+  EXPECT_EQ(content.answer(get).status, 404);
   EXPECT_EQ(countListed(true), 0) << "phones that have it bring it again";
 }
 

@@ -6,7 +6,6 @@
 #include "base/Text.h"
 #include "service/content/ArrivingContent.h"
 #include "service/content/Content.h"
-#include "service/content/UploadEndpoint.h"
 
 /// The upload protocol, spoken by hand. Each function returns the answer's text.
 namespace service::byhand {
@@ -24,7 +23,7 @@ inline base::HttpRequest form(const std::string& query, const std::string& field
 
 inline std::string post(Content& content, const std::string& query, const std::string& field,
                         const std::string& json, const std::string& data) {
-  return content.uploads().answer(form(query, field, json, data), std::nullopt).body;
+  return content.answer(form(query, field, json, data)).body;
 }
 
 /// The list of the file's blocks, as a client makes it.

@@ -23,8 +23,8 @@ class WebNetServersTest : public ::testing::Test {
 
   void start() {
     const auto echo = [](const base::HttpRequest& request) {
-      const base::HttpResponse response{.body = request.method + request.target + request.body};
-      return request.path() == "/page" ? std::optional(response) : std::nullopt;
+      if (request.path() == "/download") return base::HttpResponse{.part = base::FilePart()};
+      return base::HttpResponse{.body = request.method + request.target + request.body};
     };
     servers.emplace(folder.path(), deployment, WebNetServers::Origin{4711, echo});
   }

@@ -3,13 +3,12 @@
 #include "base/RandomSource.h"
 #include "platform/foundation/text/Url.h"
 #include "platform/net/HttpDelivery.h"
-#include "service/content/DownloadEndpoint.h"
 
 using platform::HttpDelivery;
 
 namespace {
 
-using Kind = service::ContentFault::Kind;
+enum class Fault { refused, badGateway, cutOff, wrongRange, ignoredRange, none };
 
 constexpr size_t kPiece = 100'000;
 
@@ -31,11 +30,16 @@ platform::HttpResponse toPhone(const base::HttpResponse& response) {
   return result;
 }
 
-service::ContentFault drawFault() {
-  const Kind kinds[] = {Kind::errorHeader, Kind::status, Kind::cutOff, Kind::wrongRange,
-                        Kind::ignoreRange};
-  return {.kind = kinds[base::random().below(5)],
-          .value = static_cast<int64_t>(1 + base::random().below(600'000))};
+/// A part that begins too late.
+void skip(base::HttpResponse& response, int64_t bytes) {
+  const auto range = response.headers.find("Content-Range");
+  if (!response.part || range == response.headers.end()) return;
+  bytes = std::min(bytes, response.part->size - 1);
+  response.part->from += bytes;
+  response.part->size -= bytes;
+  range->second = "bytes " + std::to_string(response.part->from) +
+                  range->second.substr(range->second.find('-'));
+  response.headers.find("Content-Length")->second = std::to_string(response.part->size);
 }
 
 }  // namespace
@@ -65,19 +69,21 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
     if (!request.connectTo.isEmpty() && request.connectTo == owner_.conditions_.deadAddress) {
       return end(platform::httpRefused);
     }
-    std::optional<service::ContentFault> fault;
-    if (base::random().below(100) < owner_.conditions_.faults) fault = drawFault();
-    if (fault && fault->kind == Kind::status) {
-      if (begin({.status = 502})) take("<html>Bad gateway</html>");
-      return end(0);
-    }
-    served_ = owner_.content_.downloads().answer(toHttp(request), fault);
-    if (!begin(toPhone(served_.head))) return end(platform::httpUnknown);
-    const QByteArray body = QByteArray::fromStdString(served_.head.body);  // of a thumbnail
+    const bool isFaulty = base::random().below(100) < owner_.conditions_.faults;
+    const auto fault = isFaulty ? static_cast<Fault>(base::random().below(5)) : Fault::none;
+    const auto bytes = static_cast<int64_t>(isFaulty ? 1 + base::random().below(600'000) : 0);
+    base::HttpRequest asked = toHttp(request);
+    if (fault == Fault::ignoredRange) asked.headers.erase("Range");
+    base::HttpResponse response = owner_.content_.answer(asked);
+    if (fault == Fault::refused) response = {403, {{"X-ErrNo", std::to_string(bytes)}}, ""};
+    if (fault == Fault::badGateway) response = {502, {}, "<html>Bad gateway</html>"};
+    if (fault == Fault::wrongRange) skip(response, bytes);
+    if (!begin(toPhone(response))) return end(platform::httpUnknown);
+    const QByteArray body = QByteArray::fromStdString(response.body);
     if (!body.isEmpty() && !take(body)) return end(platform::httpUnknown);
-    left_ = served_.content ? served_.length : 0;
-    if (fault && fault->kind == Kind::cutOff && fault->value < left_) {
-      left_ = fault->value;
+    part_ = response.part.value_or(base::FilePart());
+    if (fault == Fault::cutOff && bytes < part_.size) {
+      part_.size = bytes;
       isCutOff_ = true;
     }
     later([this] { sendPiece(); });
@@ -95,11 +101,11 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
   }
 
   void sendPiece() {
-    if (left_ == 0) return end(isCutOff_ ? platform::httpConnectionLost : 0);
-    QByteArray piece(static_cast<qsizetype>(std::min<int64_t>(left_, kPiece)), '\0');
-    served_.content->readAt(served_.from, piece.data(), static_cast<size_t>(piece.size()));
-    served_.from += piece.size();
-    left_ -= piece.size();
+    if (part_.size == 0) return end(isCutOff_ ? platform::httpConnectionLost : 0);
+    QByteArray piece(static_cast<qsizetype>(std::min<int64_t>(part_.size, kPiece)), '\0');
+    part_.file->readAt(part_.from, piece.data(), static_cast<size_t>(piece.size()));
+    part_.from += piece.size();
+    part_.size -= piece.size();
     if (!take(piece)) return end(platform::httpUnknown);
     later([this] { sendPiece(); });
   }
@@ -107,8 +113,7 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
   InProcessDownloads& owner_;
   const std::shared_ptr<HttpDelivery> delivery_;
   const std::shared_ptr<platform::HttpSink> sink_;
-  service::ServedFile served_;
-  int64_t left_ = 0;
+  base::FilePart part_;  // that is still to be sent
   bool isCutOff_ = false;
 };
 

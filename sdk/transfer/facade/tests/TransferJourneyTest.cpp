@@ -16,13 +16,11 @@
 #include "sdk/transfer/download/TZDownloadStrategyManager.h"
 #include "sdk/transfer/facade/RESTfulSDK.h"
 #include "service/content/Content.h"
-#include "service/content/ContentFaults.h"
 
 namespace {
 
 namespace files = platform::files;
 using platform::testing::runUntil;
-using service::ContentFault;
 
 constexpr int64_t kFilm = 20 << 20;
 constexpr int kBlocks = kFilm / 524'288;
@@ -145,7 +143,6 @@ class TransferJourney : public ::testing::Test {
       ASSERT_EQ(phone.exitStatus(), QProcess::CrashExit) << "it was done before it was killed";
     }
     isFirstRun_ = false;
-    content_.faults().clear();
     QProcess phone;
     start(phone, test);
     ASSERT_TRUE(phone.waitForFinished(90'000));
@@ -159,10 +156,17 @@ class TransferJourney : public ::testing::Test {
       base::wait([this] { return !isFirstRun_; }, base::Millis(60'000));
       return std::nullopt;
     }
-    if (isFirstRun_ && request.method == "GET") {
-      content_.faults().add({.kind = ContentFault::Kind::slow, .value = 5});
+    const base::HttpResponse response = content_.answer(request);
+    if (!isFirstRun_ || !response.part) return response;
+    base::FilePart piece = *response.part;
+    const int64_t end = piece.from + piece.size;
+    bool isOpen = peer.write(toBytes(response));
+    for (; isOpen && piece.from < end; piece.from += piece.size) {
+      piece.size = std::min<int64_t>(end - piece.from, 16'384);
+      isOpen = peer.write("", piece);
+      base::pause(base::Millis(5));
     }
-    return content_.answer(request, peer);
+    return std::nullopt;
   }
 
   service::ContentRights rights() {
@@ -197,8 +201,11 @@ TEST_F(TransferJourney, AndComesDownOverAddressesThatFail) {
   content_.add(film_);
   // Nobody listens at the first address; the second breaks off half-way.
   const auto breakOff = [this](const auto& request, auto& peer) {
-    content_.faults().add({.kind = ContentFault::Kind::cutOff, .value = kFilm / 2});
-    return content_.answer(request, peer);
+    const base::HttpResponse response = content_.answer(request);
+    base::FilePart part = response.part.value();
+    part.size = std::min(part.size, kFilm / 2);
+    peer.write(toBytes(response), part);
+    return std::optional<base::HttpResponse>();
   };
   const base::LoopbackServer unsteady(
       [&](base::Connection& peer) { base::HttpServer::serve(breakOff, peer); },

@@ -1,18 +1,15 @@
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
 
 #include <algorithm>
+#include <regex>
 
 #include "base/RandomSource.h"
-#include "service/content/ContentFaults.h"
-#include "service/content/UploadEndpoint.h"
 
 struct InProcessUploads::Running {
   UploadRequest request;
 };
 
 namespace {
-
-using Kind = service::ContentFault::Kind;
 
 base::HttpRequest toHttp(const UploadRequest& request) {
   const std::string boundary = "------------------------boundary";
@@ -26,12 +23,18 @@ base::HttpRequest toHttp(const UploadRequest& request) {
   return http;
 }
 
-/// A fault in what the answer says.
-std::optional<service::ContentFault> drawFault() {
-  const Kind kinds[] = {Kind::retcode, Kind::badChannel, Kind::badOffset, Kind::fractions};
+/// The answer with a fault in what it says.
+std::string spoilt(const std::string& answer) {
+  const uint64_t fault = base::random().below(4);
   const int64_t values[] = {-5, 20, 1LL << 40, -524'288};
-  return service::ContentFault{.kind = kinds[base::random().below(4)],
-                               .value = values[base::random().below(4)]};
+  const int64_t value = values[base::random().below(4)];
+  const auto replaced = [&](const std::string& name, const std::string& number) {
+    return std::regex_replace(answer, std::regex("(\"" + name + "\": )([0-9]+)"), "$01" + number);
+  };
+  if (fault == 0) return replaced("retcode", std::to_string(static_cast<int>(value)));
+  if (fault == 1) return replaced("id", "0");
+  if (fault == 2) return replaced("offset", std::to_string(value));
+  return replaced("(?:id|offset|uploadeddatalen)", "$02.0");
 }
 
 }  // namespace
@@ -64,13 +67,13 @@ void InProcessUploads::arrive(const RunningPtr& running) {
   if (fault == 0) return answer(running, 20'007, {});  // refused
   const int64_t size = static_cast<int64_t>(running->request.parts.back().second->size());
   running->request.progress(size / 2, size);
-  const base::HttpResponse response =
-      content_.uploads().answer(toHttp(running->request), fault == 1 ? drawFault() : std::nullopt);
+  const std::string response = content_.answer(toHttp(running->request)).body;
   running->request.progress(size, size);
   later(running, [=, this] {
     if (fault == 2) return answer(running, 20'056, {});  // lost on the way back
-    if (fault == 3) return answer(running, 0, response.body.substr(0, response.body.size() / 2));
-    answer(running, 0, fault == 4 ? "<html>Bad gateway</html>" : response.body);
+    if (fault == 3) return answer(running, 0, response.substr(0, response.size() / 2));
+    if (fault == 4) return answer(running, 0, "<html>Bad gateway</html>");
+    answer(running, 0, fault == 1 ? spoilt(response) : response);
   });
 }
 

@@ -7,12 +7,23 @@
 #include "sdk/transfer/upload/testing/FakeApplication.h"
 #include "sdk/transfer/upload/xpMultiCurlWrapper.h"
 #include "sdk/transfer/upload/xpRESTfulSDK.h"
+#include "service/common/FaultQueue.h"
 #include "service/content/Content.h"
-#include "service/content/ContentFaults.h"
 
 namespace {
 
-using service::ContentFault;
+using Response = std::optional<base::HttpResponse>;
+
+/// Takes the place of some answers. Without a response the connection breaks.
+struct Fault {
+  std::string method;
+  std::function<Response(const base::HttpRequest& request)> answer;
+  int times = 1;
+};
+
+Response lose(const base::HttpRequest&) {
+  return std::nullopt;
+}
 
 class UploadOverHttpTest : public ::testing::Test {
  protected:
@@ -45,6 +56,23 @@ class UploadOverHttpTest : public ::testing::Test {
             .finishUpload = [](const std::string&, std::string_view) { return true; }};
   }
 
+  Response answer(const base::HttpRequest& request) {
+    if (request.path() == "/zelvar") {
+      ++reports_;
+      return base::HttpResponse{};
+    }
+    const std::string method = request.query("method");
+    if (method == "upload") ++blocks_;
+    const auto fault = faults_.take([&](const Fault& each) { return each.method == method; });
+    return fault ? fault->answer(request) : content_.answer(request);
+  }
+  auto late(base::Millis time) {
+    return [this, time](const base::HttpRequest& request) {
+      base::pause(time);
+      return content_.answer(request);
+    };
+  }
+
   const std::string film_ = base::random().bytes(20 << 20);
   const std::shared_ptr<FakeApplication> application_ =
       std::make_shared<FakeApplication>(std::map<std::string, std::string>{{"film", film_}});
@@ -53,22 +81,18 @@ class UploadOverHttpTest : public ::testing::Test {
   service::Content content_{folder_.path(), rights()};
   std::atomic<int> blocks_ = 0;  // that have reached the server
   std::atomic<int> reports_ = 0;
-  const base::HttpServer server_{[this](const base::HttpRequest& request, base::Connection& peer) {
-    if (request.query("method") == "upload") ++blocks_;
-    if (request.path() == "/zelvar") {
-      ++reports_;
-      return std::optional(base::HttpResponse{});
-    }
-    return content_.answer(request, peer);
-  }};
+  service::FaultQueue<Fault> faults_;
+  const base::HttpServer server_{[this](const auto& request, auto&) { return answer(request); }};
 };
 
 TEST_F(UploadOverHttpTest, AFilmArrivesWholeThroughLostConnections) {
-  content_.faults().add({.kind = ContentFault::Kind::dropBefore, .target = "method=upload"});
-  content_.faults().add({.kind = ContentFault::Kind::dropAfter, .target = "method=upload"});
-  content_.faults().add({.kind = ContentFault::Kind::status, .value = 502, .target = "createfile"});
-  content_.faults().add(
-      {.kind = ContentFault::Kind::late, .value = 250, .times = 9, .target = "method=upload"});
+  faults_.add({"upload", lose});
+  faults_.add({"upload", [this](const auto& request) {
+                 content_.answer(request);
+                 return lose(request);
+               }});
+  faults_.add({"createfile", [](const auto&) { return base::HttpResponse{502, {}, "<html>"}; }});
+  faults_.add({"upload", late(base::Millis(250)), 9});
   const auto end = upload();
   EXPECT_EQ(end.finishes, 1);
   EXPECT_EQ(end.code, 0);
@@ -80,8 +104,10 @@ TEST_F(UploadOverHttpTest, AFilmArrivesWholeThroughLostConnections) {
 }
 
 TEST_F(UploadOverHttpTest, FailuresKeepTheirCodes) {
-  content_.faults().add(
-      {.kind = ContentFault::Kind::retcode, .value = 1053, .times = 3, .target = "createfile"});
+  const auto refuse = [](const auto&) {
+    return base::HttpResponse{.body = R"({"retcode": 1053})"};
+  };
+  faults_.add({"createfile", refuse, 3});
   EXPECT_EQ(upload().code, 1053);
   xpRESTfulSDK::setHosts("127.0.0.1:1", "");
   EXPECT_EQ(upload().code, 20'007);
@@ -100,8 +126,7 @@ TEST_F(UploadOverHttpTest, AKeyIsMaskedAlsoWhenItComesInPieces) {
 }
 
 TEST_F(UploadOverHttpTest, StoppedItIsCancelledAndNothingElse) {
-  content_.faults().add(
-      {.kind = ContentFault::Kind::late, .value = 300, .times = 1000, .target = "method=upload"});
+  faults_.add({"upload", late(base::Millis(300)), 1000});
   const std::string id = xpRESTfulSDK::createXpUploadTask(
       {.uin = 7, .descriptor = "film", .checkKey = "01", .sha = sha_, .serverIP = "127.0.0.1"});
   xpRESTfulSDK::startTask(id);
@@ -109,7 +134,7 @@ TEST_F(UploadOverHttpTest, StoppedItIsCancelledAndNothingElse) {
   xpRESTfulSDK::stopTask(id);
   xpRESTfulSDK::stopTask(id);
   EXPECT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
-  content_.faults().clear();
+  faults_.clear();
   EXPECT_EQ(upload().code, 0) << "later it goes on";
   EXPECT_EQ(application_->end(id)->cancels, 1);
   EXPECT_EQ(application_->end(id)->finishes, 0);

@@ -127,8 +127,9 @@ void PrivateSocket::restore() {
   try {
     ::close(std::exchange(descriptor_, listen()));
     logWarning("server", "a deleted socket is there again in " + path_.string());
+    hasFailed_ = false;
   } catch (const std::system_error& error) {
-    logError("server", error.what());
+    if (!std::exchange(hasFailed_, true)) logError("server", error.what());
   }
 }
 

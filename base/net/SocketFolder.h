@@ -64,6 +64,7 @@ class PrivateSocket {
   const uint16_t port_;
   std::optional<SocketFolder> folder_;
   int descriptor_;
+  bool hasFailed_ = false;  // to restore it, which has been told
 };
 
 }  // namespace base

@@ -11,14 +11,9 @@ constexpr size_t kMostCommandBytes = 256;
 
 }  // namespace
 
-void AccessFaults::add(AccessFault fault) {
-  std::lock_guard lock(mutex_);
-  faults_.add(std::move(fault));
-}
-
 void AccessFaults::clear() {
-  std::lock_guard lock(mutex_);
   faults_.clear();
+  std::lock_guard lock(mutex_);
   requests_.clear();
 }
 

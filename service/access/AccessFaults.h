@@ -47,7 +47,7 @@ struct SeenRequest {
 /// The faults still to come, in order, and the requests that came. Any thread.
 class AccessFaults {
  public:
-  void add(AccessFault fault);
+  void add(AccessFault fault) { faults_.add(std::move(fault)); }
   void clear();
   /// Notes the request; gives the fault that is due for it.
   std::optional<AccessFault> take(SeenRequest request);

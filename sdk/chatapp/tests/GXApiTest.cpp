@@ -314,10 +314,12 @@ TEST_F(GXApiTest, WithoutTheChatAppItsWebPagesAuthorise) {
   phone.run([&] { browser->events.mayStart("https://cloud.test/#hide", {}); });
   EXPECT_FALSE(phone.driver.sees("取消"));
   phone.run([&] { EXPECT_EQ(handle("gx0001://wapoauth?m=700100"), ""); });
-  EXPECT_EQ(fetch().status, 200);
+  const QString token =
+      QString::fromStdString(fetch().body).section("token=", 1).section('&', 0, 0);
   const QString outbox = QString::fromStdString(home.folder() / "chat/sms-outbox.txt");
-  const QString sms = "&sms=" + platform::files::read(outbox).value().trimmed().right(6);
-  EXPECT_EQ(fetch("&sms=1").status, 200);
+  const QString next = "&token=" + token + "&sms=";
+  const QString sms = next + platform::files::read(outbox).value().trimmed().right(6);
+  EXPECT_EQ(fetch(next + "1").status, 200);
   const base::HttpResponse redirect = fetch(sms);
   ASSERT_EQ(redirect.status, 302);
   EXPECT_EQ(fetch(sms).status, 200) << "a code is good once";

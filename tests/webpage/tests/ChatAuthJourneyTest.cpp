@@ -89,12 +89,13 @@ TEST_F(ChatAuthJourney, LeadsFromTheAccountOverTheSmsCodeBackToTheApp) {
   picture("account");
   enter("请输入帐号", std::to_string(kUser));
   const auto sms = [&] {
-    return base::readFile(folder / "cloud/chat/sms-outbox.txt").value_or("").substr(0, 13);
+    const auto outbox = base::readFile(folder / "cloud/chat/sms-outbox.txt");
+    return outbox ? outbox->substr(outbox->rfind(' ') + 1, 6) : "";
   };
   ASSERT_TRUE(driver.waitUntil([&] { return !sms().empty(); }, kPatience));
   enter("请输入短信验证码", "1");
   picture("sms");
-  enter("验证码不正确或已失效", sms().substr(7));
+  enter("验证码不正确或已失效", sms());
   ASSERT_TRUE(driver.waitUntil([&] { return !router->responses.isEmpty(); }, kPatience));
   EXPECT_EQ(router->responses[0].errCode, GXSuccess);
   EXPECT_EQ(router->responses[0].state, "a1");

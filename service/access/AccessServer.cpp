@@ -351,9 +351,9 @@ std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, con
 
 // Keeping the connection.
 
-AccessServer::Result AccessServer::handshake(const Call& call) {
+AccessServer::Result AccessServer::handshake(const Call&) {
   QelCmdHandShakeRsp reply;
-  reply.clientInfo = call.client.address + "/0/0/0/home";
+  reply.clientInfo = "127.0.0.1/0/0/0/home";
   return {.data = packed(reply)};
 }
 

@@ -24,7 +24,6 @@ namespace service {
 /// What the access server knows of one connection. Whoever carries the bytes makes one for each
 /// connection, or for each request when they come by HTTP.
 struct AccessClient {
-  std::string address = "127.0.0.1";
   bool isHttp = false;
   /// Sends what the client has not asked for; empty when that is impossible. Any thread, and it
   /// must not wait for the client. Each push has all that the earlier ones had, so the latest may

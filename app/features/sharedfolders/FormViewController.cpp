@@ -52,4 +52,5 @@ void NameFormViewController::viewDidLoad() {
   textField->setClearButton(ui::Showing::whileEditing);
   textField->setDelegate(this);
   textField->becomeFocus();
+  textField->editor().press(ui::TextEditor::Key::selectAll, false);
 }

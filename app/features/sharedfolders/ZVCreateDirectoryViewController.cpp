@@ -16,7 +16,6 @@ ZVCreateDirectoryViewController::ZVCreateDirectoryViewController(const QString& 
   const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
   const QString proposal = (user ? user->name() : QString()) + "新建的共享目录";
   textField->setText(folderDefaultName.isEmpty() ? proposal : folderDefaultName);
-  textField->editor().press(ui::TextEditor::Key::selectAll, false);
 }
 
 void ZVCreateDirectoryViewController::viewDidLoad() {

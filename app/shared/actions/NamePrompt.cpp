@@ -30,6 +30,7 @@ class NameAlert final : public ui::Alert {
     setButtonEnabled(submit_, prompt.acceptsAnyText);
     field_->setFont(ui::systemFont(14));
     field_->setText(prompt.text);
+    field_->editor().press(ui::TextEditor::Key::selectAll, false);
     if (!prompt.acceptsAnyText) {
       field_->on(ui::ControlEvent::editingChanged, weakly([this](ui::Control&) { textChanged(); }));
     }

@@ -69,7 +69,6 @@ void SearchBar::didBeginEditing(TextField&) {
   if (const auto delegate = delegate_.lock()) delegate->didBeginEditing(*this);
 }
 void SearchBar::returnPressed(TextField&) {
-  field_->resignFocus();
   if (const auto delegate = delegate_.lock()) delegate->searchPressed(*this);
 }
 

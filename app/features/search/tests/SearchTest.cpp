@@ -331,7 +331,6 @@ TEST_F(SearchTest, AnEntryOfTheHistorySearchesAgainAndClearingAsksFirst) {
   for (const char* text : {"plan", "a text that is much too long for a button", "旅行"}) {
     searchFor(text);
     driver.pressReturn();
-    driver.tap(driver.frameOf(text).center());
     driver.tap(ui::picture("ico_login_clear"));
   }
   rest();

@@ -288,7 +288,6 @@ TEST_F(Actions, AFolderIsRenamedWholeAndItsDialogClosesInTheBackground) {
   EXPECT_FALSE(driver.sees("重命名该文件夹"));
 
   askToRename(folder);
-  driver.erase(3);
   driver.type("z");
   driver.pressReturn();
   driver.waitFor("重命名成功");

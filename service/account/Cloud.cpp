@@ -561,10 +561,11 @@ void Cloud::setUnpack(Unpack unpack) {
   model_->archives().setUnpack(std::move(unpack));
 }
 
-std::optional<SharedView> Cloud::sharedView(const std::string& key, std::string_view place) const {
+std::optional<SharedView> Cloud::sharedView(const std::string& key, std::string_view place,
+                                            int from) const {
   std::optional<SharedView> view;
   try {
-    model_->readAll(kNobody, [&](const View& all) { view = Share(all, key).view(place); });
+    model_->readAll(kNobody, [&](const View& all) { view = Share(all, key).view(place, from); });
   } catch (const Refusal&) {
     return std::nullopt;
   }

@@ -169,7 +169,8 @@ class Cloud {
 
   /// For the pages of share links. nullopt for an unknown key, or a place that the link does not
   /// hold.
-  std::optional<SharedView> sharedView(const std::string& key, std::string_view place) const;
+  std::optional<SharedView> sharedView(const std::string& key, std::string_view place,
+                                       int from = 0) const;
   /// The user's own links that still show something, the latest first.
   std::vector<SharedLink> sharedLinks(uint64_t user) const;
   /// The link opens nothing from now on. Nothing happens when it is not one of the user's.

@@ -37,6 +37,8 @@ struct SharedView {
   /// The name of the folder or note; empty for the link's own list.
   std::string name;
   std::vector<Item> items;
+  /// Where the list goes on, of a folder that holds more than a page can show.
+  std::optional<int> next;
   std::optional<Note> note;
 };
 

@@ -14,6 +14,9 @@ namespace {
 
 using ItemKind = SharedView::Item::Kind;
 
+/// Each visitor's page lies in memory until it has been read, and browsers ask for its pictures.
+constexpr int kMostOfPage = 1000;
+
 std::string placeOfNote(const zelvar::NoteItem& note) {
   return "note-" + note.basic_info().note_id();
 }
@@ -139,7 +142,7 @@ Entry Share::entry(std::string_view key) const {
   return *found;
 }
 
-SharedView Share::view(std::string_view place) const {
+SharedView Share::view(std::string_view place, int from) const {
   SharedView view{.ownerName = nicknameOf(owner_, owner_.user),
                   .ownerPictureUrl = owner_.links.avatar(owner_.user)};
   const std::vector<zelvar::NoteItem> notes = this->notes();
@@ -155,10 +158,11 @@ SharedView Share::view(std::string_view place) const {
     const Entry folder = entry(base::fromHex(place).value_or(""));
     if (!folder.isFolder) throw Refusal{Code::noFolder};
     view.name = folder.name;
-    std::vector<Entry> children = owner_.tree.children(folder);
-    std::ranges::sort(children, [](const Entry& a, const Entry& b) {
-      return std::tie(b.isFolder, a.name) < std::tie(a.isFolder, b.name);
-    });
+    std::vector<Entry> children = owner_.tree.childrenByName(folder, from, kMostOfPage + 1);
+    if (std::ssize(children) > kMostOfPage) {
+      children.pop_back();
+      view.next = from + kMostOfPage;
+    }
     list(children, view);
   }
   return view;

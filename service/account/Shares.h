@@ -30,8 +30,9 @@ class Share {
   Entry entry(std::string_view key) const;
   /// Where to fetch one of the files, as long as the link opens.
   std::string addressOf(const Entry& file) const;
-  /// An empty place is the link itself. Refuses places outside the link.
-  SharedView view(std::string_view place) const;
+  /// An empty place is the link itself. Refuses places outside the link. A folder is shown from one
+  /// of its things on.
+  SharedView view(std::string_view place, int from) const;
 
  private:
   std::string urlOf(std::string_view place) const;

@@ -257,6 +257,12 @@ std::vector<Entry> Tree::children(const Entry& folder) const {
   return select(database_, "e.parent = ? AND e.bin = 0 ORDER BY e.change", folder.id);
 }
 
+std::vector<Entry> Tree::childrenByName(const Entry& folder, int start, int count) const {
+  return select(database_,
+                "e.parent = ? AND e.bin = 0 ORDER BY e.folder DESC, e.name LIMIT ? OFFSET ?",
+                folder.id, count, start);
+}
+
 std::vector<int64_t> Tree::childIds(int64_t folder) const {
   return numbers(query(
       database_, "SELECT id FROM entry WHERE parent = ? AND bin = 0 ORDER BY change", folder));

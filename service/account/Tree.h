@@ -110,6 +110,8 @@ class Tree {
   uint64_t ownerOf(std::string_view key) const;
   std::optional<Entry> child(const Entry& folder, const std::string& name) const;
   std::vector<Entry> children(const Entry& folder) const;
+  /// Some of them, the folders first.
+  std::vector<Entry> childrenByName(const Entry& folder, int start, int count) const;
   /// All files of a category, the last changed first.
   void eachFile(uint64_t user, FileKind kind,
                 const std::function<void(const FileFacts&)>& use) const;

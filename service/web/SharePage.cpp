@@ -198,7 +198,8 @@ base::HttpResponse answer(const Web::Context& context, const base::HttpRequest& 
   const std::string rest = path.substr(kSharePath.size());
   const std::string key = rest.substr(0, rest.find('/'));
   const std::string place = rest.substr(std::min(rest.size(), key.size() + 1));
-  std::optional<SharedView> view = context.cloud.sharedView(key, place);
+  const int from = base::toNumber<int>(request.query("from")).value_or(0);
+  std::optional<SharedView> view = context.cloud.sharedView(key, place, from);
   if (!view) {
     return sharePage(404, "链接不存在",
                      heading("链接不存在") + "<p>分享已结束，内容已被删除，或地址有误。</p>\n");
@@ -216,14 +217,18 @@ base::HttpResponse answer(const Web::Context& context, const base::HttpRequest& 
                          (isClient ? saveLink(key, view->items, server) : kHowToSave));
   }
   // The client shows the title above the page.
-  const std::string from = (isClient ? std::string() : heading(titleOf(view->name, 1))) +
-                           "<p><small>来自 " + escaped(view->ownerName) + " 的分享</small></p>\n";
+  const std::string sender = (isClient ? std::string() : heading(titleOf(view->name, 1))) +
+                             "<p><small>来自 " + escaped(view->ownerName) + " 的分享</small></p>\n";
   if (!view->note) {
-    return sharePage(200, view->name, from + listOf(key, place, view->items));
+    const std::string more =
+        view->next ? "<p><a class=\"button\" href=\"?from=" + std::to_string(*view->next) +
+                         "\">下一页</a></p>\n"
+                   : std::string();
+    return sharePage(200, view->name, sender + listOf(key, place, view->items) + more);
   }
   // A note is its author's HTML: the sandbox keeps scripts, forms and redirects from running. Its
   // pictures lie in this cloud, which answers no other site's page in the client.
-  return sharePage(200, titleOf(view->name, 1), from + bodyOf(*view->note),
+  return sharePage(200, titleOf(view->name, 1), sender + bodyOf(*view->note),
                    std::string(kNoteSandbox) + kPolicy);
 }
 

@@ -119,6 +119,20 @@ TEST_F(SharePageTest, LeadsThroughFoldersToDownloadsAndNowhereElse) {
   EXPECT_TRUE(isMissing(link));
 }
 
+TEST_F(SharePageTest, AFolderWithThousandsOfThingsTakesSeveralPages) {
+  const std::string trip = ada.makeFolder(ada.root(), "trip");
+  for (int each = 1000; each <= 2000; ++each) ada.makeFolder(trip, std::to_string(each));
+  shared.add_dirs()->set_dirkey(trip);
+  const std::string url = hrefOf(get(makeLink(ada)), "trip");
+  const std::string first = get(url);
+  EXPECT_TRUE(has(first, ">1999</a>"));
+  EXPECT_FALSE(has(first, ">2000</a>"));
+  const std::string last = get(url + hrefOf(first, "下一页"));
+  EXPECT_FALSE(has(last, ">1999</a>"));
+  EXPECT_TRUE(has(last, ">2000</a>"));
+  EXPECT_FALSE(has(last, "下一页"));
+}
+
 TEST_F(SharePageTest, ShowsPhotosAndVideosWhereverItIsOpened) {
   shared.add_files()->set_file_id(
       addFile(ada.root(), "lake.jpg", samples::Photo{.size = {40, 30}}.jpeg()));

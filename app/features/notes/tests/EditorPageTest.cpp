@@ -455,7 +455,8 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
       {"a heading with a pattern in its letters", R"(<p style="color: transparent"><i>A</i></p>)",
        "rgb(34, 34, 34)"},
       {"a light page", R"(<p style="color: orange"><i>A</i></p>)", "rgb(255, 165, 0)"},
-      {"an office program", R"(<style>p i { color: orange }</style><p><i>A</i></p>)",
+      {"an office program",
+       R"(<style>@page :first { margin: 0 } p i { color: orange }</style><p><i>A</i></p>)",
        "rgb(255, 165, 0)"},
   };
   for (const auto& [source, html, color] : kCases) {
@@ -511,6 +512,18 @@ TEST_F(EditorPageTest, WhoeverHasEmptiedANoteBeginsWithPlainText) {
     type("你");
     EXPECT_EQ(html(), "你") << proposal;
   }
+}
+
+TEST_F(EditorPageTest, ATextThatIsLoadedIntoAnEmptiedNoteKeepsItsLetters) {
+  editor().setContents("old");
+  screen->startEditing();
+  press(Qt::Key_A);
+  press(Qt::Key_Delete, Qt::NoModifier);
+  EXPECT_TRUE(driver.waitUntil([&] { return html().empty(); }, kPatience));
+  editor().setContents("new");
+  press(Qt::Key_End);
+  type("er");
+  EXPECT_EQ(html(), "newer");
 }
 
 TEST_F(EditorPageTest, ATextThatNoNoteCanHoldIsRefusedBeforeThePageIsBusyWithIt) {

@@ -122,7 +122,7 @@ window.ZVEditor = (() => {
 
   /** The engine would go on with the heading that stood there, or with the size of its letters. */
   function beginAnew() {
-    if (!isEmptied) return;
+    if (!isEmptied || !isBlank(content.node)) return;  // another text may have been loaded
     document.execCommand('delete');
     select(currentRange().cloneRange());
     isEmptied = false;
@@ -301,7 +301,8 @@ window.ZVEditor = (() => {
     const sheets = [...page.querySelectorAll('style')].map(style => style.sheet);
     const rules = sheets.flatMap(sheet => [...sheet?.cssRules || []]);
     for (const {selectorText, style} of rules.reverse()) {
-      for (const node of selectorText ? page.querySelectorAll(selectorText) : []) {
+      // ":is" forgives what no element can be, such as the ":first" of printed pages.
+      for (const node of selectorText ? page.querySelectorAll(`:is(${selectorText})`) : []) {
         node.style.cssText = style.cssText + node.style.cssText;
       }
     }

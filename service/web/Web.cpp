@@ -6,6 +6,13 @@
 namespace service {
 namespace {
 
+/// Whether a page asks for something to show or play. A note from anywhere can name any address for
+/// that, and the client's own pages would make the cloud act on it.
+bool isMedia(const base::HttpRequest& request) {
+  const std::string use = request.header("Sec-Fetch-Dest");
+  return use == "image" || use == "video" || use == "audio";
+}
+
 constexpr const WebService* kServices[] = {
     &kCrashCollector, &kEventCollector,  &kQualityCollector, &kChatEventCollector,
     &kChatPlatform,   &kChatAuthPages,   &kOpenPlatform,     &kOperations,
@@ -61,7 +68,7 @@ const Web::Page* Web::find(const std::string& path) const {
 
 base::HttpResponse Web::answer(const base::HttpRequest& request) const {
   const Page* const page = find(request.path());
-  if (!page) return {.status = 404};
+  if (!page || (isMedia(request) && !page->isForBrowsers)) return {.status = 404};
   try {
     return page->handler(request);
   } catch (const std::exception& failure) {

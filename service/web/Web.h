@@ -46,7 +46,8 @@ class Web {
   std::optional<uint64_t> senderOf(const base::HttpRequest& head) const;
   bool serves(const std::string& path) const { return find(path) != nullptr; }
   bool isForBrowsers(const std::string& path) const;
-  /// 404 for a path that nobody serves, 500 when the handler throws.
+  /// 404 for a path that nobody serves, and for a picture that is not for browsers; 500 when the
+  /// handler throws.
   base::HttpResponse answer(const base::HttpRequest& request) const;
 
  private:

@@ -265,6 +265,17 @@ TEST(HomeCloud, ItsPortGivesPagesForBrowsersAndNothingElse) {
   }
 }
 
+/// It could send text messages, for one.
+TEST(HomeCloud, APictureInANoteReachesOnlyWhatIsForBrowsers) {
+  const base::testing::TempFolder folder;
+  const HomeCloud home(folder.path());
+  const std::string sms =
+      "GET /connect/smsauthorize?redirect_uri=gx0001://oauth&m=700100 HTTP/1.1\r\nSec-Fetch-Dest: ";
+  EXPECT_TRUE(ask(home, sms + "document\r\n").starts_with("HTTP/1.1 200"));
+  EXPECT_TRUE(ask(home, sms + "image\r\n").starts_with("HTTP/1.1 404"));
+  EXPECT_TRUE(ask(home, sms + "video\r\n").starts_with("HTTP/1.1 404"));
+}
+
 std::string makeZip(const std::filesystem::path& place,
                     const std::map<std::string, std::string>& files) {
   const zipFile zip = zipOpen64(place.c_str(), APPEND_STATUS_CREATE);

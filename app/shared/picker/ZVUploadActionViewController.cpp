@@ -55,10 +55,10 @@ struct Sheet::ZVUploadActionItem {
   const char* title;
   const char* iconName;
   int64_t touchCode;
-  /// Runs when the sheet has closed.
   void (Sheet::*action)();
 
   bool isPhotos() const { return action == &Sheet::addPhotos; }
+  bool isNote() const { return action == &Sheet::addNote; }
 };
 
 const Sheet::ZVUploadActionItem Sheet::kActionItems[] = {
@@ -223,7 +223,11 @@ void Sheet::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
   reportTouch(item.touchCode);
   if (item.isPhotos())
     ZVPhotoFilterManager::sharedInstance()->updateLastViewTimeOfUnbackupAssetInfo();
-  dismissWithCompletion([this, &item] { (this->*item.action)(); });
+  const auto act = [this, &item] { (this->*item.action)(); };
+  if (!item.isNote()) return dismissWithCompletion(act);
+  // Nobody would take what is typed while the sheet closes.
+  dismissWithCompletion();
+  act();
 }
 
 ZelvarDirPtr Sheet::currentDir() const {

@@ -214,8 +214,10 @@ TEST_F(PickerTest, TheSheetMakesAFolderOpensTheEditorOrJustCloses) {
 
   tap(kPlus);
   driver.tap(driver.frameOf("笔记").center(), 2);
-  driver.wait(1);
+  // Before the sheet has closed: the editor takes what is typed next.
+  EXPECT_TRUE(driver.sees("文件夹"));
   EXPECT_EQ(events, QStringList({"Trip", "zelvar://noteeditor"}));
+  driver.wait(1);
 
   const std::function<void()> closers[] = {
       [&] { tap(ui::picture("upload_ic_close")); },

@@ -83,10 +83,10 @@ class SharedCookies final : public QObject {
 };
 
 /// The engine takes no handler for http, so its requests reach the URL protocols as a proxy's; and
-/// nothing gets past the gateway, which alone knows whom a page may ask. It shows each page at
-/// once: as long as it held the first frame back, it would drop what is typed into a new note. It
-/// reads these flags once, with its first profile. Left in the environment, they would lead the
-/// pages of a program that starts itself anew to a gateway that has ended.
+/// nothing gets past the gateway, which alone knows whom a page may ask. By default it would also
+/// drop what is typed into a new note before it has drawn it. It reads these flags once, with its
+/// first profile. Left in the environment, they would lead the pages of a program that starts
+/// itself anew to a gateway that has ended.
 QWebEngineProfile* makeProfileBehindGateway() {
   const QByteArray port = QByteArray::number(base::shared<platform::HttpGateway>()->port());
   const char* const flags = "QTWEBENGINE_CHROMIUM_FLAGS";
@@ -94,7 +94,7 @@ QWebEngineProfile* makeProfileBehindGateway() {
   qputenv(flags, "--proxy-server=127.0.0.1:" + port +
                      " --proxy-bypass-list=<-loopback>"
                      " --force-webrtc-ip-handling-policy=disable_non_proxied_udp"
-                     " --disable-features=PaintHolding " +
+                     " --allow-pre-commit-input " +
                      given);
   QWebEngineProfile* const profile = QWebEngineProfile::defaultProfile();
   given.isEmpty() ? qunsetenv(flags) : qputenv(flags, given);

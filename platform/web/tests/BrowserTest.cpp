@@ -108,7 +108,6 @@ class PageTest : public ::testing::Test {
   }
   ~PageTest() override { window->setHidden(true); }
 
-  /// The engine drops clicks until it has drawn the page.
   bool waitForColor(QPointF at, const QColor& color) {
     return driver.waitUntil([&] { return host.picture().pixelColor((at * 2).toPoint()) == color; },
                             60);
@@ -271,9 +270,6 @@ TEST(Browser, APageFromElsewhereReachesTheCloudOnlyByLinksThatAPersonFollows) {
   };
   EXPECT_EQ(heard(), QStringList());
 
-  // The engine drops clicks until it has drawn the page.
-  ASSERT_TRUE(
-      driver.waitUntil([&] { return host.picture().pixelColor(100, 100) == QColor(0, 255, 0); }));
   driver.tap(QPointF(50, 50));
   EXPECT_TRUE(driver.waitUntil([&] { return heard().contains("GET /own"); }, 60));
   EXPECT_EQ(heard().value(0), "GET /link");

@@ -53,20 +53,14 @@ class ChatAuthJourney : public ::testing::Test {
   /// Fills the page's one field and taps its button: without a tap the engine follows no link out
   /// of the web.
   void enter(const QString& prompt, const std::string& text) {
-    const auto isShown = std::make_shared<bool>(false);
+    const QString fill = "document.body?.innerText.includes('" + prompt +
+                         "') && !!(document.forms[0].entry.value = '" + text.c_str() + "')";
+    const auto isFilled = std::make_shared<bool>(false);
     const auto ask = [&] {
-      webView().evaluate("document.body?.innerText.includes('" + prompt + "')",
-                         [isShown](const QVariant& value) { *isShown |= value.toBool(); });
-      return *isShown;
+      webView().evaluate(fill, [isFilled](const QVariant& value) { *isFilled |= value.toBool(); });
+      return *isFilled;
     };
     ASSERT_TRUE(driver.waitUntil(ask, kPatience)) << prompt.toStdString();
-    // The engine drops clicks until it has drawn the page, and the one before looked the same.
-    const QColor own(0x2E, 0x9E, 10 * ++pages);
-    webView().evaluate(QString("document.forms[0].entry.value = '%1';"
-                               "document.querySelector('button').style.background = '%2'")
-                           .arg(text.c_str(), own.name()));
-    const auto isDrawn = [&] { return host.picture().pixelColor(60, 388) == own; };
-    ASSERT_TRUE(driver.waitUntil(isDrawn, kPatience));
     driver.tap(QPointF(187, 194));
   }
   void picture(const QString& name) const {
@@ -82,7 +76,6 @@ class ChatAuthJourney : public ::testing::Test {
   const ui::ImageHost host;
   const ui::Driver driver;
   const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
-  int pages = 0;
 };
 
 TEST_F(ChatAuthJourney, LeadsFromTheAccountOverTheSmsCodeBackToTheApp) {

@@ -121,7 +121,7 @@ TEST_F(OnlinePreviewJourney, ShowsDocumentsAndAddsPagesAsTheUserScrolls) {
 
 TEST_F(OnlinePreviewJourney, WalksThroughTheFoldersOfAnArchive) {
   show<ArchiveWebView>(add("zip", sample("app/features/preview/tests/files/trip.zip")));
-  // The engine drops clicks until it has drawn the page; a folder's icon shows when it has.
+  // A folder's icon shows when the rows are in place.
   const auto tapRow = [&](int row, int folderRow) {
     ASSERT_TRUE(waitForColor({14, 55 * folderRow + 28}, QColor(0xFFC247)));
     driver.tap(QPointF(180, 55 * row + 28));

@@ -49,8 +49,7 @@ class OpenPlatformJourney : public ::testing::Test {
     window->setHidden(true);
   }
 
-  /// Presses the page's yes until that has led somewhere: the engine drops clicks until it has
-  /// drawn the page, and the page's own text moves the button.
+  /// Presses the page's yes until that has led somewhere: the page's own text moves the button.
   void agree(const QString& name) {
     driver.settle();
     const auto hasEvent = [&] { return !app->events.isEmpty(); };

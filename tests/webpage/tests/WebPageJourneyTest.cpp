@@ -57,9 +57,6 @@ TEST(WebPageJourney, FollowsLinksGoesBackShowsFailuresAndCloses) {
   driver.waitFor("首页", kPatience);
   EXPECT_TRUE(knowsTheApp);
   EXPECT_FALSE(driver.sees("关闭"));
-  // The engine drops clicks until it has drawn the page.
-  const auto isDrawn = [&] { return host.picture().pixelColor(600, 400) == QColor(0xDDEEFF); };
-  ASSERT_TRUE(driver.waitUntil(isDrawn, kPatience));
   driver.tap(kLink);
   driver.waitFor("第二页", kPatience);
   driver.waitFor("关闭", kPatience);

@@ -183,11 +183,7 @@ TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
 
 /// The second tap at a place has to meet the same item.
 TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
-  editor().setContents("<div style=\"background: #0f0\">" +
-                       QString("<div><input type=\"checkbox\">milk</div>").repeated(60) + "</div>");
-  // The engine drops clicks until it has drawn the page.
-  ASSERT_TRUE(driver.waitUntil(
-      [&] { return host.picture().pixelColor(600, 600) == QColor(Qt::green); }, kPatience));
+  editor().setContents(QString("<div><input type=\"checkbox\">milk</div>").repeated(60));
   ui::ScrollView& scroll = editor().webView().scrollView();
   ASSERT_TRUE(driver.waitUntil([&] { return scroll.largestOffset().y() > 600; }, kPatience));
   const auto tick = [&](int item) {

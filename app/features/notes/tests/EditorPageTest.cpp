@@ -183,7 +183,11 @@ TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
 
 /// The second tap at a place has to meet the same item.
 TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
-  editor().setContents(QString("<div><input type=\"checkbox\">milk</div>").repeated(60));
+  editor().setContents("<div style=\"background: #0f0\">" +
+                       QString("<div><input type=\"checkbox\">milk</div>").repeated(60) + "</div>");
+  // Nobody taps before there is something to see.
+  ASSERT_TRUE(driver.waitUntil(
+      [&] { return host.picture().pixelColor(600, 600) == QColor(Qt::green); }, kPatience));
   ui::ScrollView& scroll = editor().webView().scrollView();
   ASSERT_TRUE(driver.waitUntil([&] { return scroll.largestOffset().y() > 600; }, kPatience));
   const auto tick = [&](int item) {

@@ -156,8 +156,8 @@ TEST_F(Typing, LinesArePastedAsOne) {
 TEST_F(Typing, EachEditIsUndoneAndRedone) {
   phone.driver.type("abc");
   phone.driver.paste("def");
-  phone.driver.type("gh");
-  phone.driver.erase(4);
+  phone.driver.type("gh ij");
+  phone.driver.erase(7);
   phone.driver.compose("n");
   phone.driver.compose("ni'hao");
   phone.driver.commit("你好");
@@ -171,7 +171,8 @@ TEST_F(Typing, EachEditIsUndoneAndRedone) {
     phone.run([&] { ((*field).*step)(); });
     return text();
   };
-  const std::vector<QString> states = {"", "abc", "abcdef", "abcdefgh", "abcd", "abcd你好", ""};
+  const std::vector<QString> states = {"",     "abc",      "abcdef", "abcdefgh ", "abcdefgh ij",
+                                       "abcd", "abcd你好", ""};
   for (size_t i = states.size() - 1; i-- > 0;) EXPECT_EQ(after(&TextInput::undo), states[i]);
   EXPECT_EQ(after(&TextInput::undo), "");
   for (size_t i = 1; i < states.size(); ++i) EXPECT_EQ(after(&TextInput::redo), states[i]);

@@ -32,9 +32,11 @@ bool TextHistory::joinsLast(const Edit& edit, bool continues) const {
   const auto lastEnd = last.start + last.inserted.size();
   if (edit.start > lastEnd || edit.start + edit.removed.size() < last.start) return false;
   if (continues) return true;
-  // Typing on and deleting on; not what is deleted of the typing.
-  return edit.inserted.isEmpty() ? last.inserted.isEmpty()
-                                 : edit.removed.isEmpty() && !last.inserted.isEmpty();
+  if (edit.inserted.isEmpty() || last.inserted.isEmpty()) {
+    return edit.inserted == last.inserted;  // not what is deleted of the typing
+  }
+  const bool beginsWord = last.inserted.back().isSpace() && !edit.inserted.front().isSpace();
+  return edit.removed.isEmpty() && !beginsWord;
 }
 
 void TextHistory::add(const QString& text, const Edit& edit, bool continues) {

@@ -5,8 +5,8 @@
 
 namespace ui {
 
-/// What a person did to a text, to be undone and redone. A run of typing or of deleting is one
-/// edit. Main thread.
+/// What a person did to a text, to be undone and redone. A typed word with what parts it from the
+/// next is one edit, and so is a run of deleting. Main thread.
 class TextHistory {
  public:
   struct Edit {

@@ -11,7 +11,6 @@
 #include "base/Inflate.h"
 #include "base/Process.h"
 #include "base/Text.h"
-#include "base/Wait.h"
 #include "base/net/HttpServer.h"
 #include "base/testing/TempFolder.h"
 

@@ -6,7 +6,6 @@
 #include <QBuffer>
 #include <QImage>
 #include <QImageWriter>
-#include <atomic>
 #include <fstream>
 #include <future>
 #include <thread>

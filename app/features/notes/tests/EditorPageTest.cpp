@@ -426,14 +426,36 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
   }
 }
 
-TEST_F(EditorPageTest, WhatIsWrittenAfterAPastedTableStandsBelowIt) {
-  const std::string table = "<table><tbody><tr><td>A</td></tr></tbody></table>";
-  screen->startEditing();
-  QGuiApplication::clipboard()->setMimeData(clipboard(table.c_str(), "A").release());
-  press(Qt::Key_V);
-  EXPECT_TRUE(becomesTrue("document.querySelector('td') !== null"));
-  type("B");
-  EXPECT_EQ(html(), table + "<div>B</div>");
+TEST_F(EditorPageTest, WhatIsWrittenBelowAPasteIsTheNotesOwnText) {
+  const struct {
+    const char* pasted;
+    bool needsReturn;
+    const char* lastLine;
+    const char* before = "";
+  } kCases[] = {
+      {"<table><tbody><tr><td>A</td></tr></tbody></table>", false, "<div>|</div>"},
+      {R"(<pre><code>A<i style="color:red">B</i></code></pre>)", false, "<div>|</div>"},
+      {R"(<div style="background:#111"><div>A</div></div>)", false, "<div>|</div>"},
+      {R"(<p style="color:red">A</p><br class="Apple-interchange-newline">)", false,
+       "<div>|</div>"},
+      {R"(<h2 style="color:red">A</h2>)", true, "<div>|</div>"},
+      {R"(<font face="serif">A</font>)", true, "<div>|</div>"},
+      {R"(<ul><li style="color:red">A</li></ul>)", true, "<li>|</li></ul>"},
+      {R"(<span style="color:red">A</span>)", true, R"(<div><input type="checkbox">|<br></div>)",
+       R"(<input type="checkbox">milk)"},
+      {"<b>A</b>", true, "<div><b>|</b></div>"},
+  };
+  for (const auto& [pasted, needsReturn, lastLine, before] : kCases) {
+    editor().setContents(before);
+    screen->startEditing();
+    evaluate("document.execCommand('selectAll'); getSelection().collapseToEnd()");
+    QGuiApplication::clipboard()->setMimeData(clipboard(pasted, "A").release());
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return body().html.contains('A'); }, kPatience));
+    if (needsReturn) press(Qt::Key_Return, Qt::NoModifier, "\r");
+    type("|");
+    EXPECT_TRUE(html().ends_with(lastLine)) << html();
+  }
 }
 
 TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {

@@ -12,6 +12,9 @@ window.ZVEditor = (() => {
   /** With more lines side by side, a paste would hold the page up for seconds. */
   const MANY_LINES = 300;
   const LINE_END = 'br,div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
+  const NEW_LINE = '<div><br></div>';
+  /** What the toolbar cannot make. */
+  const PASTED_LOOK = '#zvrichTextField :is([style],:not(div,p,ul,ol,li,b,i,u))';
   const STYLES = {
     bold: 'bold',
     italic: 'italic',
@@ -318,6 +321,7 @@ window.ZVEditor = (() => {
     drawCheckBoxes(page);
     each(PARTS_OF_PAGES, node => node.remove());
     each('button', node => node.replaceWith(...node.childNodes));
+    each('.Apple-interchange-newline:last-child', node => { node.outerHTML = NEW_LINE; });
     // For a moment it stands where it will be, since its colours and sizes depend on that.
     ensureSelection();
     const {startContainer} = currentRange();
@@ -326,10 +330,10 @@ window.ZVEditor = (() => {
     each('svg', drawing => drawing.replaceWith(pictureOf(drawing)));
     darkenPaleLetters(page);
     page.remove();
-    // Below a table that ends the text, nobody could write: the caret would be in its last cell.
+    // Below a table or box that ends the text, nobody could write: the caret would be in it.
     let end = page.lastElementChild;
-    while (end && !end.matches('table')) end = end.lastElementChild;
-    return page.innerHTML + (end ? '<div><br></div>' : '');
+    while (end && !end.matches('table,pre,blockquote,div[style]')) end = end.lastElementChild;
+    return page.innerHTML + (end ? NEW_LINE : '');
   }
 
   const escaped = text => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
@@ -360,18 +364,35 @@ window.ZVEditor = (() => {
     return line.cloneContents().querySelector(LINE_END) ? null : line;
   }
 
-  /** Return goes on with another box, and ends the list where the box has no text yet. */
-  function continueCheckList(event) {
-    const line = rangeFromCheckBox();
-    if (!line) return;
-    event.preventDefault();
+  /** From the caret to an end of its paragraph. */
+  function textBeside(direction) {
     const caret = currentRange().cloneRange();
-    getSelection().modify('extend', 'forward', 'paragraphboundary');
-    const hasText = (line.toString() + getSelection()).trim();
-    select(hasText ? caret : line);
-    if (!hasText) return exec('delete');
-    exec('insertParagraph');
-    insert(checkBox(false));
+    getSelection().modify('extend', direction, 'paragraphboundary');
+    const text = getSelection().toString().trim();
+    select(caret);
+    return text;
+  }
+
+  /** Return would go on in the look of a pasted line, which nothing in the toolbar takes away. */
+  function leavePastedLook() {
+    const isAtEnd = getSelection().isCollapsed && textBeside('backward') && !textBeside('forward');
+    if (!isAtEnd || !selected(PASTED_LOOK)) return false;
+    exec('insertHTML', selected('li') ? '<ul><li><br></li></ul>' : NEW_LINE);
+    return true;
+  }
+
+  /** Return goes on with another box, and ends the list where the box has no text yet. */
+  function continueCheckList() {
+    const line = rangeFromCheckBox();
+    if (!line) return false;
+    if (!line.toString().trim() && !textBeside('forward')) {
+      select(line);
+      exec('delete');
+    } else {
+      if (!leavePastedLook()) exec('insertParagraph');
+      insert(checkBox(false));
+    }
+    return true;
   }
 
   /** It never leaves the text, where the next keys would go nowhere. */
@@ -611,7 +632,9 @@ window.ZVEditor = (() => {
   }
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;
-    if (event.key === 'Enter' && !event.shiftKey) continueCheckList(event);
+    if (event.key === 'Enter' && !event.shiftKey && (continueCheckList() || leavePastedLook())) {
+      event.preventDefault();
+    }
     if (event.key === 'Tab') pressTab(event);
   });
   // The app takes them from the clipboard: the engine would hold the page up to pack each anew.

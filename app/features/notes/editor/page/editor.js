@@ -281,15 +281,19 @@ window.ZVEditor = (() => {
    */
   function darkenPaleLetters(page) {
     const coloured = '[style*="color"],[style*="background"],[color],[bgcolor]';
-    // The innermost first: those on a ground may have their colour from around it.
-    for (const node of [...page.querySelectorAll(coloured)].reverse()) {
+    const colors = new Map();
+    // All before one changes: those on a ground may have their colour from around it.
+    for (const node of page.querySelectorAll(coloured)) {
       const {color} = getComputedStyle(node);
       const channels = channelsOf(color);
       const [red, green, blue] = channels;
       if (isSolid(channels) && 0.3 * red + 0.6 * green + 0.1 * blue < 190) continue;
-      node.removeAttribute('color');
-      node.style.color = isSolid(channels) && hasGround(node) ? color : '';
+      colors.set(node, isSolid(channels) && hasGround(node) ? color : '');
     }
+    colors.forEach((color, node) => {
+      node.removeAttribute('color');
+      node.style.color = color;
+    });
   }
 
   function pictureOf(drawing) {
@@ -327,9 +331,14 @@ window.ZVEditor = (() => {
     const {startContainer} = currentRange();
     (startContainer instanceof Element ? startContainer : startContainer.parentElement).append(page);
     applyStyleSheets(page);
-    each('svg', drawing => drawing.replaceWith(pictureOf(drawing)));
+    // Their sizes first: after a change, the engine would lay the page out for the next one.
+    const pictures = new Map([...page.querySelectorAll('svg')].map(svg => [svg, pictureOf(svg)]));
+    pictures.forEach((picture, svg) => svg.replaceWith(picture));
     darkenPaleLetters(page);
     page.remove();
+    // The engine would take bare spans out, too, but needs milliseconds for each.
+    each('[style=""]', node => node.removeAttribute('style'));
+    each('span', node => node.attributes.length || node.replaceWith(...node.childNodes));
     // Below a table or box that ends the text, nobody could write: the caret would be in it.
     let end = page.lastElementChild;
     while (end && !end.matches('table,pre,blockquote,div[style]')) end = end.lastElementChild;

@@ -245,6 +245,31 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   }
 }
 
+TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {
+  const QString wrapping = "<div>" + QString("word ").repeated(40) + "</div>";
+  const struct {
+    QString text;
+    const char* caret;
+    Qt::Key key;
+    Qt::KeyboardModifiers held;
+    const char* expected;
+  } kCases[] = {
+      {"<div>A</div><div><br></div>", "lastChild", Qt::Key_Home, Qt::ShiftModifier,
+       "<div>A</div><div>|</div>"},
+      {"<pre>A\n\nB</pre>", "firstChild.firstChild, 2", Qt::Key_Home, {}, "<pre>A\n|\nB</pre>"},
+      {wrapping, "firstChild.firstChild, 2", Qt::Key_End, {}, "word word| word"},
+  };
+  for (const auto& [text, caret, key, held, expected] : kCases) {
+    editor().setContents(text);
+    screen->startEditing();
+    evaluate(QString("getSelection().collapse(document.querySelector('#zvrichTextField').%1)")
+                 .arg(caret));
+    press(key, held);
+    type("|");
+    EXPECT_TRUE(html().find(expected) != std::string::npos) << html();
+  }
+}
+
 TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {
   editor().setContents("<ol><li><b>a</b><a href=\"http://h/~a?b=c\">A b</a></li></ol>");
   screen->startEditing();

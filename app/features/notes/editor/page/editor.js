@@ -375,17 +375,19 @@ window.ZVEditor = (() => {
 
   /** From the caret to an end of its paragraph. */
   function textBeside(direction) {
-    const caret = currentRange().cloneRange();
-    getSelection().modify('extend', direction, 'paragraphboundary');
-    const text = getSelection().toString().trim();
-    select(caret);
+    const selection = getSelection();
+    const {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
+    selection.collapse(focusNode, focusOffset);
+    selection.modify('extend', direction, 'paragraphboundary');
+    const text = selection.toString().trim();
+    selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
     return text;
   }
 
   /** Return would go on in the look of a pasted line, which nothing in the toolbar takes away. */
   function leavePastedLook() {
-    const isAtEnd = getSelection().isCollapsed && textBeside('backward') && !textBeside('forward');
-    if (!isAtEnd || !selected(PASTED_LOOK)) return false;
+    if (!getSelection().isCollapsed || !selected(PASTED_LOOK)) return false;
+    if (!textBeside('backward') || textBeside('forward')) return false;
     exec('insertHTML', selected('li') ? '<ul><li><br></li></ul>' : NEW_LINE);
     return true;
   }
@@ -409,6 +411,24 @@ window.ZVEditor = (() => {
     event.preventDefault();
     if (selected('li')) return exec(event.shiftKey ? 'outdent' : 'indent');
     if (!event.shiftKey) exec('insertText', '\t');
+  }
+
+  /** From an empty line, the engine would go to the beginning of the text. */
+  function pressHome(event) {
+    if (event.ctrlKey || textBeside('backward')) return;
+    event.preventDefault();
+    getSelection().modify(event.shiftKey ? 'extend' : 'move', 'backward', 'paragraphboundary');
+  }
+
+  /** Behind the space at which a line wraps, what is typed would join the next word. */
+  function pressEnd(event) {
+    if (event.ctrlKey) return;
+    event.preventDefault();
+    const selection = getSelection();
+    const alter = event.shiftKey ? 'extend' : 'move';
+    selection.modify(alter, 'forward', 'lineboundary');
+    const isBehindSpace = selection.focusNode.data?.[selection.focusOffset - 1] === ' ';
+    if (isBehindSpace && textBeside('forward')) selection.modify(alter, 'backward', 'character');
   }
 
   const isBlank = node => !node.textContent && !node.querySelector('img,input,hr,li,table,video');
@@ -645,6 +665,8 @@ window.ZVEditor = (() => {
       event.preventDefault();
     }
     if (event.key === 'Tab') pressTab(event);
+    if (event.key === 'Home') pressHome(event);
+    if (event.key === 'End') pressEnd(event);
   });
   // The app takes them from the clipboard: the engine would hold the page up to pack each anew.
   content.node.addEventListener('paste', event => {

@@ -47,8 +47,9 @@ TEST_F(Run, EndsACloudThatIsStillStarting) {
   start();
   const auto cloudRuns = [&] { return fs::exists(folder / "home-dev/cloud/runs"); };
   ASSERT_TRUE(base::wait(cloudRuns, 60s));
-  run.terminate();
-  EXPECT_TRUE(run.waitForFinished(60'000));
+  do {
+    run.terminate();  // as somebody in a hurry does
+  } while (!run.waitForFinished(20));
   EXPECT_FALSE(cloudRuns());
 }
 

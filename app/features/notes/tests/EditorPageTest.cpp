@@ -270,6 +270,24 @@ TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {
   }
 }
 
+TEST_F(EditorPageTest, TabLosesNothingOfAListItem) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"one<br>two", "<ul><li>one<br>two|</li></ul>"},
+      {"<p>one</p>two", "<p>one</p>two|"},
+      {"<div><img src=\"http://127.0.0.1:1/a\"></div>two", "></div>two|"},
+  };
+  for (const auto& [item, expected] : kCases) {
+    editor().setContents(QString("<ul>\n<li>a</li>\n<li>%1</li>\n</ul>").arg(item));
+    screen->startEditing();
+    evaluate(
+        "getSelection().selectAllChildren(document.querySelectorAll('li')[1]);"
+        "getSelection().collapseToEnd()");
+    press(Qt::Key_Tab, Qt::NoModifier, "\t");
+    type("|");
+    EXPECT_TRUE(html().find(expected) != std::string::npos) << html();
+  }
+}
+
 TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {
   editor().setContents("<ol><li><b>a</b><a href=\"http://h/~a?b=c\">A b</a></li></ol>");
   screen->startEditing();

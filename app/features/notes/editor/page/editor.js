@@ -131,10 +131,26 @@ window.ZVEditor = (() => {
     isEmptied = false;
   }
 
+  /** From a later line of an item, the engine would drop the lines above. */
+  function indent() {
+    const lettersAndPictures = () =>
+        content.node.textContent.replace(/\s/g, '') + all('img,video').length;
+    const before = lettersAndPictures();
+    const range = currentRange().cloneRange();
+    const isCaret = range.collapsed;
+    const item = selected('li');
+    if (item) range.setStart(item, 0);
+    select(range);
+    document.execCommand('indent');
+    // It still does where the item begins with a pasted paragraph.
+    if (lettersAndPictures() !== before) document.execCommand('undo');
+    if (isCaret) getSelection().collapseToEnd();
+  }
+
   function exec(command, value) {
     ensureSelection();
     if (command !== 'undo') beginAnew();
-    const run = () => document.execCommand(command, false, value);
+    const run = command === 'indent' ? indent : () => document.execCommand(command, false, value);
     command.endsWith('List') ? keepingCaret(run) : run();
     content.changed();
     reportStyles();

@@ -165,6 +165,19 @@ TEST_F(EditorPageTest, APictureThatDidNotLoadGetsAnotherTry) {
   EXPECT_TRUE(becomesTrue("document.images[0].naturalWidth === 320"));
 }
 
+TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {
+  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
+  platform::photos::testing::writePhoto(picture, 1);
+  editor().setContents("<img src=\"" + picture + "\"><div>A</div>", {picture});
+  screen->startEditing();
+  ASSERT_TRUE(becomesTrue("document.images[0]?.naturalWidth === 320"));
+  evaluate("document.execCommand('selectAll'); getSelection().collapseToEnd()");
+  driver.tap(editor().webView().convert({100, 100}, nullptr));
+  press(Qt::Key_Backspace, Qt::NoModifier);
+  EXPECT_TRUE(becomesTrue("document.images.length === 0"));
+  EXPECT_EQ(html(), "<div>A</div>");
+}
+
 TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {
   editor().setContents("keep me");
   screen->startEditing();

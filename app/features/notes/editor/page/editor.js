@@ -726,9 +726,10 @@ window.ZVEditor = (() => {
       if (type === 'cut') exec('delete');
     });
   }
-  // A tap on a text puts the caret there, and editing begins at the caret.
+  // A tap on a text puts the caret there, and editing begins at the caret. One on a picture leaves it
+  // where it was.
   content.node.addEventListener('pointerdown', ({target}) => {
-    if (target.isContentEditable || !target.matches('img,video')) return;
+    if (!target.matches(target.isContentEditable ? PHOTO : 'img,video')) return;
     const range = document.createRange();
     range.setStartAfter(target);
     select(range);

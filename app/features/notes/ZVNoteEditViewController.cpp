@@ -221,11 +221,11 @@ void ZVNoteEditViewController::showNote() {
 }
 
 /// The note may have another text by now. Whoever types keeps his, and the service sets the other
-/// one beside it.
+/// one beside it. What no page can show yet is not taken: one could delete it unseen.
 void ZVNoteEditViewController::followOtherDevices() {
   if (!canEdit() || isEditing()) return;
   noteWrapper_->fetchLaterNote(weakly([this](const ZelvarNotePtr& later) {
-    if (later && canEdit() && !isEditing()) {
+    if (later && canEdit() && didFinishLoadingEditor() && !isEditing()) {
       noteWrapper_->setNote(later);
       showNote();
     } else if (calls_.isPlanned("edit")) {

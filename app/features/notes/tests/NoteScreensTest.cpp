@@ -914,12 +914,15 @@ TEST_F(NoteScreens, StarsAndDeletes) {
 TEST_F(NoteScreens, ADeletionSparesWhatAnotherDeviceHasWrittenUntilItWasSeen) {
   const ZelvarNotePtr note = addNote("body");
   open(note);
+  losePage();
   writeElsewhere(note, "body and more");
+  driver.wait(70);
   driver.tap(kTrash);
   driver.settle();
   tap("删除笔记");
   EXPECT_TRUE(driver.sees("笔记已在其他设备上修改，请查看后再删除"));
   EXPECT_EQ(inCloud(), "title: body and more");
+  startPage();
   EXPECT_EQ(page.html, "body and more");
   driver.tap(kTrash);
   driver.settle();

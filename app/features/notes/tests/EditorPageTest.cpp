@@ -165,6 +165,15 @@ TEST_F(EditorPageTest, APictureThatDidNotLoadGetsAnotherTry) {
   EXPECT_TRUE(becomesTrue("document.images[0].naturalWidth === 320"));
 }
 
+TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
+  editor().setContents("<div>one two</div><div>three</div>");
+  screen->startEditing();
+  driver.tap(editor().webView().convert({30, 20}, nullptr), 3);
+  ASSERT_TRUE(becomesTrue("getSelection().toString() === 'one two'"));
+  type("x");
+  EXPECT_EQ(html(), "<div>x</div><div>three</div>");
+}
+
 TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {
   const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
   platform::photos::testing::writePhoto(picture, 1);

@@ -651,6 +651,10 @@ window.ZVEditor = (() => {
   content.node.addEventListener('click', event => {
     const target = event.target;
     const link = target.closest('a');
+    // The engine takes the next line's beginning along, which would go to what replaces this one.
+    if (event.detail > 2 && !currentRange().collapsed && currentRange().endOffset === 0) {
+      getSelection().modify('extend', 'backward', 'character');
+    }
     if (link) event.preventDefault();
     if (target.matches(CHECKBOX)) {
       const isChecked = target.toggleAttribute('checked');

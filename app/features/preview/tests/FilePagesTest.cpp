@@ -160,7 +160,7 @@ TEST_F(PicturePage, StarsRenamesMovesAndDeletesTheFileOnScreen) {
   driver.waitFor(ui::picture("bottombar_ic_star_selected"));
   phone.screenshot("preview-picture");
   chooseFromMenu("重命名 ");
-  driver.type("0");
+  driver.type("20");
   driver.tap("确定");
   driver.waitFor("20.jpg");
   driver.wait(3);
@@ -280,7 +280,7 @@ TEST_F(FileInfoPage, RenamesADocumentAndOpensItsFolder) {
   EXPECT_FALSE(driver.sees("拍摄时间"));
   driver.tap("计划.dwg");
   driver.settle();
-  driver.type("二");
+  driver.type("计划二");
   driver.tap("确定");
   driver.wait(4);
   EXPECT_TRUE(driver.sees("计划二.dwg"));

@@ -350,7 +350,7 @@ TEST_F(TypedList, AsATabItEditsThroughItsHost) {
   driver.settle();
   driver.tap("重命名");
   driver.settle();
-  driver.type("0");
+  driver.type("100");
   driver.tap("确定");
   driver.waitFor("100.txt");
   EXPECT_FALSE(host.editing);

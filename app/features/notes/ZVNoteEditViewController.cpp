@@ -220,10 +220,12 @@ void ZVNoteEditViewController::showNote() {
   loadContent();
 }
 
-/// The note may have another text by now. Whoever types keeps his, and the service sets the other
-/// one beside it. What no page can show yet is not taken: one could delete it unseen.
+/// The note may have another text by now. Whoever has written something keeps his, and the service
+/// sets the other one beside it. What no page can show yet is not taken: it could be deleted
+/// unseen.
 void ZVNoteEditViewController::followOtherDevices() {
-  if (!canEdit() || isEditing()) return;
+  if (!canEdit()) return;
+  if (isEditing()) return followWhileEditing();
   noteWrapper_->fetchLaterNote(weakly([this](const ZelvarNotePtr& later) {
     if (later && canEdit() && didFinishLoadingEditor() && !isEditing()) {
       noteWrapper_->setNote(later);
@@ -232,6 +234,26 @@ void ZVNoteEditViewController::followOtherDevices() {
       startEditingNow();
     }
   }));
+}
+
+/// Somebody may have only clicked into the text.
+void ZVNoteEditViewController::followWhileEditing() {
+  whileUnwritten([this] {
+    noteWrapper_->fetchLaterNote(weakly([this](const ZelvarNotePtr& later) {
+      if (!later) return;
+      whileUnwritten([this] {
+        stopEditing();
+        followOtherDevices();
+      });
+    }));
+  });
+}
+
+void ZVNoteEditViewController::whileUnwritten(const base::Block& action) {
+  readBody([this, action](const std::optional<EditorBody>& body) {
+    const bool isUnwritten = body && !isContentChanges(*body);
+    if (isEditing() && didFinishLoadingEditor() && isUnwritten) action();
+  });
 }
 
 void ZVNoteEditViewController::readyForWork() {

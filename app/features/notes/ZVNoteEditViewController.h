@@ -43,6 +43,8 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void readNote();
   void showNote();
   void followOtherDevices();
+  void followWhileEditing();
+  void whileUnwritten(const base::Block& action);
   void readyForWork() override;
   void loadContent();
   void noteIsSavedElsewhere(const ZelvarNote& record);

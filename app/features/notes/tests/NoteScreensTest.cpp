@@ -930,7 +930,7 @@ TEST_F(NoteScreens, ADeletionSparesWhatAnotherDeviceHasWrittenUntilItWasSeen) {
   EXPECT_EQ(inCloud(), "");
 }
 
-TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUnlessItIsBeingWritten) {
+TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUntilSomethingIsWritten) {
   const ZelvarNotePtr note = addNote("one");
   open(note);
   writeElsewhere(note, "two");
@@ -939,8 +939,6 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUnlessItIsBeingWritten) {
   tap("编辑");
   writeElsewhere(note, "not yet");
   driver.wait(70);
-  EXPECT_EQ(page.html, "two");
-  tap("保存");
   EXPECT_EQ(page.html, "not yet");
   writeElsewhere(note, "three");
   tap("编辑");

@@ -494,30 +494,31 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
 TEST_F(EditorPageTest, WhatIsWrittenBelowAPasteIsTheNotesOwnText) {
   const struct {
     const char* pasted;
-    bool needsReturn;
+    int returns;
     const char* lastLine;
     const char* before = "";
   } kCases[] = {
-      {"<table><tbody><tr><td>A</td></tr></tbody></table>", false, "<div>|</div>"},
-      {R"(<pre><code>A<i style="color:red">B</i></code></pre>)", false, "<div>|</div>"},
-      {R"(<div style="background:#111"><div>A</div></div>)", false, "<div>|</div>"},
-      {R"(<p style="color:red">A</p><br class="Apple-interchange-newline">)", false,
+      {"<table><tbody><tr><td>A</td></tr></tbody></table>", 0, "<div>|</div>"},
+      {R"(<pre><code>A<i style="color:red">B</i></code></pre>)", 0, "<div>|</div>"},
+      {R"(<div style="background:#111"><div>A</div></div>)", 0, "<div>|</div>"},
+      {R"(<p style="color:red">A</p><br class="Apple-interchange-newline">)", 0,
        "<div>|</div>"},
-      {R"(<h2 style="color:red">A</h2>)", true, "<div>|</div>"},
-      {R"(<font face="serif">A</font>)", true, "<div>|</div>"},
-      {R"(<ul><li style="color:red">A</li></ul>)", true, "<li>|</li></ul>"},
-      {R"(<span style="color:red">A</span>)", true, R"(<div><input type="checkbox">|<br></div>)",
+      {R"(<h2 style="color:red">A</h2>)", 1, "<div>|</div>"},
+      {R"(<font face="serif">A</font>)", 1, "<div>|</div>"},
+      {R"(<ul><li style="color:red">A</li></ul>)", 1, "<li>|</li></ul>"},
+      {R"(<ul style="color:red"><li>A</li></ul>)", 2, "</ul><div><div>|</div></div>"},
+      {R"(<span style="color:red">A</span>)", 1, R"(<div><input type="checkbox">|<br></div>)",
        R"(<input type="checkbox">milk)"},
-      {"<b>A</b>", true, "<div><b>|</b></div>"},
+      {"<b>A</b>", 1, "<div><b>|</b></div>"},
   };
-  for (const auto& [pasted, needsReturn, lastLine, before] : kCases) {
+  for (const auto& [pasted, returns, lastLine, before] : kCases) {
     editor().setContents(before);
     screen->startEditing();
     evaluate("document.execCommand('selectAll'); getSelection().collapseToEnd()");
     QGuiApplication::clipboard()->setMimeData(clipboard(pasted, "A").release());
     press(Qt::Key_V);
     EXPECT_TRUE(driver.waitUntil([&] { return body().html.contains('A'); }, kPatience));
-    if (needsReturn) press(Qt::Key_Return, Qt::NoModifier, "\r");
+    for (int i = 0; i < returns; ++i) press(Qt::Key_Return, Qt::NoModifier, "\r");
     type("|");
     EXPECT_TRUE(html().ends_with(lastLine)) << html();
   }

@@ -402,8 +402,8 @@ window.ZVEditor = (() => {
 
   /** Return would go on in the look of a pasted line, which nothing in the toolbar takes away. */
   function leavePastedLook() {
-    if (!getSelection().isCollapsed || !selected(PASTED_LOOK)) return false;
-    if (!textBeside('backward') || textBeside('forward')) return false;
+    if (!getSelection().isCollapsed || !selected(PASTED_LOOK) || textBeside('forward')) return false;
+    if (!textBeside('backward')) exec('insertParagraph');
     exec('insertHTML', selected('li') ? '<ul><li><br></li></ul>' : NEW_LINE);
     return true;
   }

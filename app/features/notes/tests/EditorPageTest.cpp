@@ -109,7 +109,7 @@ TEST_F(EditorPageTest, GivesBackWhatWasWrittenAndTheSameAfterLoadingIt) {
   type("bold");
   choose("note_group_normal", "note_group_like_dot");
   choose("note_checkbox_normal", "note_checkbox_unselected");
-  const std::string text = "<ul><li>你好<b>bold</b><input type=\"checkbox\">";
+  const std::string text = "<ul><li><input type=\"checkbox\">你好<b>bold</b>";
   EXPECT_TRUE(html().find(text) != std::string::npos) << html();
 
   const std::string withoutPicture = html();
@@ -265,6 +265,59 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
     type("|");
     EXPECT_EQ(html(), expected) << line;
   }
+}
+
+TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {
+  const QString list =
+      "<div>A</div><div><input type=\"checkbox\">B</div><div><input type=\"checkbox\">C</div>";
+  const struct {
+    const char* caret;  // beside the letter of the second line
+    Qt::Key key;
+    Qt::KeyboardModifiers held;
+    const char* expected;
+  } kCases[] = {
+      {"2", Qt::Key_Home, Qt::NoModifier, "A,[]|B,[]C"},
+      {"2", Qt::Key_Home, Qt::ShiftModifier, "A,[]|,[]C"},
+      {"1", Qt::Key_Down, Qt::ShiftModifier, "A,[]|C"},
+      {"1", Qt::Key_Left, Qt::NoModifier, "A|,[]B,[]C"},
+  };
+  const auto lines = [&] {
+    QString text = body().html;
+    text.replace("<input type=\"checkbox\">", "[]").replace("</div><div>", ",");
+    return text.remove("<div>").remove("</div>").remove("<br>").toStdString();
+  };
+  const auto load = [&](const QString& caret) {
+    editor().setContents(list);
+    screen->startEditing();
+    evaluate("getSelection().collapse(document.querySelectorAll('#zvrichTextField div')[1], " +
+             caret + ")");
+  };
+  for (const auto& [caret, key, held, expected] : kCases) {
+    load(caret);
+    press(key, held);
+    type("|");
+    EXPECT_EQ(lines(), expected);
+  }
+  load("1");
+  const QVariantList box =
+      evaluate("[...'xy'].map(side => document.images[0].getBoundingClientRect()[side])").toList();
+  const QPointF corner =
+      editor().webView().convert(QPointF(box.at(0).toDouble(), box.at(1).toDouble()), nullptr);
+  driver.drag(corner + QPointF(-8, 9), corner + QPointF(100, 9));
+  type("|");
+  EXPECT_EQ(lines(), "A,[]|,[]C");
+}
+
+TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
+  editor().setContents("one<div><input type=\"checkbox\">two</div><div>three</div><div>four</div>");
+  screen->startEditing();
+  evaluate(
+      "{ const lines = document.querySelector('#zvrichTextField').childNodes;"
+      "getSelection().setBaseAndExtent(lines[0], 2, lines[3], 0) }");
+  editor().insertCheckbox(true);
+  const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  EXPECT_EQ(html(), ticked + "one<br><div>" + ticked + "two</div><div>" + ticked +
+                        "three</div><div>four</div>");
 }
 
 TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {

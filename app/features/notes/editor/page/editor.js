@@ -378,15 +378,33 @@ window.ZVEditor = (() => {
     return !pasted.textContent.trim() && pasted.querySelectorAll('img').length === 1;
   }
 
-  /** From the check box that begins the caret's line up to the caret. */
+  /** Whether it is a check box that begins its line. */
+  const isOfLine = node => node?.matches?.(CHECKBOX) &&
+      (!node.previousSibling || node.previousSibling.matches?.(LINE_END));
+
+  /** From the check box that begins a line to the place in it where the selection was begun. */
   function rangeFromCheckBox() {
-    const range = currentRange();
-    const box = range?.collapsed && all(CHECKBOX).findLast(each => range.comparePoint(each, 0) < 0);
-    const before = box?.previousSibling;
-    if (!box || (before && !before.matches?.(LINE_END))) return null;
-    const line = range.cloneRange();
+    const line = document.createRange();
+    line.setStart(getSelection().anchorNode, getSelection().anchorOffset);
+    const box = all(CHECKBOX).findLast(each => line.comparePoint(each, 0) < 0);
+    if (!isOfLine(box)) return null;
     line.setStartBefore(box);
     return line.cloneContents().querySelector(LINE_END) ? null : line;
+  }
+
+  /** It is no letter of its line: there, the caret and what is selected stand behind it. */
+  function passCheckBox() {
+    const range = currentRange();
+    // While the mouse selects, the engine would lose the place where that began.
+    if (!range || content.node.matches(':active')) return;
+    const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
+    const behind = (node, offset) => isOfLine(node.childNodes[offset]) ? offset + 1 : offset;
+    const anchor = behind(anchorNode, anchorOffset);
+    const focus = behind(focusNode, focusOffset);
+    if (anchor === anchorOffset && focus === focusOffset) return;
+    // Whole lines are selected with theirs.
+    if (range.cloneContents().querySelector(LINE_END) && !rangeFromCheckBox()) return;
+    getSelection().setBaseAndExtent(anchorNode, anchor, focusNode, focus);
   }
 
   /** From the caret to an end of its paragraph. */
@@ -410,7 +428,7 @@ window.ZVEditor = (() => {
 
   /** Return goes on with another box, and ends the list where the box has no text yet. */
   function continueCheckList() {
-    const line = rangeFromCheckBox();
+    const line = getSelection().isCollapsed && rangeFromCheckBox();
     if (!line) return false;
     if (!line.toString().trim() && !textBeside('forward')) {
       select(line);
@@ -427,6 +445,15 @@ window.ZVEditor = (() => {
     event.preventDefault();
     if (selected('li')) return exec(event.shiftKey ? 'outdent' : 'indent');
     if (!event.shiftKey) exec('insertText', '\t');
+  }
+
+  /** From behind the line's check box, it leads to the line above. */
+  function pressLeft({shiftKey}) {
+    const {focusNode, focusOffset} = getSelection();
+    const before = focusOffset ? focusNode.childNodes[focusOffset - 1] : focusNode.previousSibling;
+    if (isOfLine(before)) {
+      getSelection().modify(shiftKey ? 'extend' : 'move', 'backward', 'character');
+    }
   }
 
   /** From an empty line, the engine would go to the beginning of the text. */
@@ -581,7 +608,24 @@ window.ZVEditor = (() => {
       drawCheckBoxes(content.node);
       content.refresh();
     },
-    insertCheckbox: checked => insert(checkBox(checked === 'true')),
+    /** At the beginning of each selected line. */
+    insertCheckbox(checked) {
+      ensureSelection();
+      const selection = getSelection();
+      const isAtBox = () => isOfLine(selection.focusNode.childNodes[selection.focusOffset]);
+      const range = currentRange().cloneRange();
+      selection.collapseToEnd();
+      // Where it ends at the beginning of a line, that one is not in it.
+      if (!range.collapsed) selection.modify('move', 'backward', 'character');
+      do {
+        selection.modify('move', 'backward', 'paragraphboundary');
+        if (isAtBox()) selection.modify('extend', 'forward', 'character');
+        exec('insertHTML', checkBox(checked === 'true').outerHTML);
+        selection.modify('move', 'backward', 'paragraphboundary');
+        selection.modify('move', 'backward', 'character');
+      } while (!isAtBox() && range.comparePoint(selection.focusNode, selection.focusOffset) >= 0);
+      select(range);
+    },
 
     addPictureFile(id, path, base64) {
       const url = blobUrl(base64);
@@ -679,12 +723,15 @@ window.ZVEditor = (() => {
       if (inputType.startsWith('insert')) beginAnew();
     });
   }
+  document.addEventListener('pointerup', passCheckBox);
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;
+    passCheckBox();  // the selection's own event may be late
     if (event.key === 'Enter' && !event.shiftKey && (continueCheckList() || leavePastedLook())) {
       event.preventDefault();
     }
     if (event.key === 'Tab') pressTab(event);
+    if (event.key === 'ArrowLeft') pressLeft(event);
     if (event.key === 'Home') pressHome(event);
     if (event.key === 'End') pressEnd(event);
   });
@@ -748,6 +795,7 @@ window.ZVEditor = (() => {
   }, true);
   document.addEventListener('selectionchange', () => {
     if (!currentRange()) return;
+    passCheckBox();
     editor.backupRange();
     report('selection-changed', caret());
     reportStyles();

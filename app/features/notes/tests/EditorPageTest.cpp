@@ -320,6 +320,20 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
                         "three</div><div>four</div>");
 }
 
+TEST_F(EditorPageTest, ALineStaysWhenItsTextGoes) {
+  for (const bool isCut : {false, true}) {
+    editor().setContents("A<div>B</div>");
+    screen->startEditing();
+    evaluate(
+        "{ const text = document.querySelector('#zvrichTextField').firstChild;"
+        "getSelection().setBaseAndExtent(text, 1, text, " +
+        QString(isCut ? "0" : "1") + ") }");
+    isCut ? press(Qt::Key_X) : press(Qt::Key_Backspace, Qt::NoModifier);
+    type("|");
+    EXPECT_EQ(html(), "<div>|</div><div>B</div>");
+  }
+}
+
 TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {
   const QString wrapping = "<div>" + QString("word ").repeated(40) + "</div>";
   const struct {

@@ -131,6 +131,16 @@ window.ZVEditor = (() => {
     isEmptied = false;
   }
 
+  /** Of a text in no element of its own, the engine would take the line away with the last letter. */
+  function keepLine() {
+    const range = currentRange();
+    const isBare = range.endContainer instanceof Text && selected(LINE_END) === content.node;
+    const hasLines = node => node.querySelector(LINE_END);
+    if (isBare && hasLines(content.node) && !hasLines(range.cloneContents())) {
+      document.execCommand('formatBlock', false, 'div');
+    }
+  }
+
   /** From a later line of an item, the engine would drop the lines above. */
   function indent() {
     const lettersAndPictures = () =>
@@ -150,6 +160,7 @@ window.ZVEditor = (() => {
   function exec(command, value) {
     ensureSelection();
     if (command !== 'undo') beginAnew();
+    if (command === 'delete') keepLine();
     const run = command === 'indent' ? indent : () => document.execCommand(command, false, value);
     command.endsWith('List') ? keepingCaret(run) : run();
     content.changed();
@@ -719,8 +730,9 @@ window.ZVEditor = (() => {
     isEmptied = inputType.startsWith('delete') && isBlank(content.node);
   });
   for (const type of ['beforeinput', 'compositionstart', 'paste']) {
-    content.node.addEventListener(type, ({inputType = 'insert'}) => {
+    content.node.addEventListener(type, ({inputType = 'insert', isComposing}) => {
       if (inputType.startsWith('insert')) beginAnew();
+      if (inputType.startsWith('delete') && !isComposing) keepLine();
     });
   }
   document.addEventListener('pointerup', passCheckBox);

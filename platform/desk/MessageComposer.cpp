@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 #include <QTextDocumentFragment>
 
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/text/TextField.h"
 #include "platform/ui/text/TextView.h"
@@ -15,6 +16,11 @@ namespace {
 constexpr double kRowHeight = 44;
 constexpr double kMargin = 15;
 constexpr double kNoticeHeight = 32;
+
+/// Takes lists that have each recipient in a line of its own.
+class RecipientsField final : public ui::TextField {
+  QString lineEnd() const override { return ", "; }
+};
 
 class Form final : public ui::ViewController {
  public:
@@ -47,8 +53,7 @@ class Form final : public ui::ViewController {
   /// As the user has filled it in. Markup is sent as it is until somebody edits its text.
   Message message() const {
     Message edited = message_;
-    edited.recipients =
-        recipients->text().split(QRegularExpression("[,;，；\\s]"), Qt::SkipEmptyParts);
+    edited.recipients = typedRecipients();
     edited.subject = subject_->text();
     if (body_->text() != shownBody()) {
       edited.body = body_->text();
@@ -58,13 +63,22 @@ class Form final : public ui::ViewController {
   }
   bool isEdited() const { return message() != message_; }
 
-  const std::shared_ptr<ui::TextField> recipients = makeField();
+  const std::shared_ptr<ui::TextField> recipients = makeField<RecipientsField>();
 
  private:
-  static std::shared_ptr<ui::TextField> makeField() {
-    const auto field = std::make_shared<ui::TextField>();
+  template <class Field>
+  static std::shared_ptr<Field> makeField() {
+    const auto field = std::make_shared<Field>();
     field->setFont(ui::systemFont(15));
     return field;
+  }
+
+  QStringList typedRecipients() const {
+    const QRegularExpression between(isMail() ? "[,;，；、\\h]" : "[,;，；、]");
+    QStringList typed = recipients->text().split(between);
+    if (!isMail()) std::ranges::transform(typed, typed.begin(), platform::dialledNumber);
+    typed.removeAll(QString());
+    return typed;
   }
 
   QString shownBody() const {
@@ -99,7 +113,7 @@ class Form final : public ui::ViewController {
   }
 
   const Message message_;
-  const std::shared_ptr<ui::TextField> subject_ = makeField();
+  const std::shared_ptr<ui::TextField> subject_ = makeField<ui::TextField>();
   const std::shared_ptr<ui::TextView> body_ = std::make_shared<ui::TextView>();
   double rowsEnd_ = 0;
 };

@@ -24,7 +24,8 @@ class LoginForm final : public ui::View,
   std::function<void()> submitted;
   std::function<void(const ZelvarUserPtr&)> historyAccountDeleted;
 
-  QString account() const { return accountTextField_->text(); }
+  /// Phone numbers are also written with spaces.
+  QString account() const { return accountTextField_->text().simplified().remove(' '); }
   QString password() const { return passwordTextField_->text(); }
   bool isComplete() const { return !account().isEmpty() && !password().isEmpty(); }
 

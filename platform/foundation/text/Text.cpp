@@ -65,6 +65,11 @@ QList<QStringView> composedCharacters(const QString& text) {
   return characters;
 }
 
+QString dialledNumber(const QString& written) {
+  static const QRegularExpression notDialled(QStringLiteral("[^0-9+*#]"));
+  return written.normalized(QString::NormalizationForm_KC).remove(notDialled);
+}
+
 int64_t integerValue(const QString& text) {
   using Limits = std::numeric_limits<int64_t>;
   auto at = text.begin();

@@ -22,6 +22,9 @@ QString cut(const QString& text, qsizetype units);
 QList<QStringView> composedCharacters(const QString& text);
 QList<QStringView> composedCharacters(QString&& text) = delete;
 
+/// What a phone dials for "+86 (139) 1234-5678", also in the wide digits of Chinese keyboards.
+QString dialledNumber(const QString& written);
+
 /// Sign and leading digits behind blanks, else 0: 12 for "12 files". Held to the type's limits.
 int64_t integerValue(const QString& text);
 double doubleValue(const QString& text);

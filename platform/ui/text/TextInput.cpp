@@ -10,10 +10,9 @@
 namespace ui {
 namespace {
 
-/// A field shows one line and cannot show where a second one begins.
-QString inOneLine(const QString& text) {
+QStringList linesOf(const QString& text) {
   static const QRegularExpression lineEnds("[\\r\\n\\x{2028}\\x{2029}]+");
-  return text.split(lineEnds, Qt::SkipEmptyParts).join(' ');
+  return text.split(lineEnds, Qt::SkipEmptyParts);
 }
 
 }  // namespace
@@ -117,7 +116,7 @@ void TextInput::cut() {
 void TextInput::paste() {
   Host* host = Screen::main().host();
   QString text = host ? host->clipboardText() : QString();
-  if (!editor_.isMultiline()) text = inOneLine(text);
+  if (!editor_.isMultiline()) text = linesOf(text).join(lineEnd());
   if (!text.isEmpty()) paste(text);
 }
 

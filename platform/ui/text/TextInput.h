@@ -45,6 +45,8 @@ class TextInput {
   virtual void began() {}
   virtual void ended() {}
   virtual bool returnPressed() { return false; }
+  /// Stands for one that is pasted where there is a single line, which cannot show it.
+  virtual QString lineEnd() const { return QStringLiteral(" "); }
   /// Where the editor's origin lies in the view.
   virtual QPointF textOrigin() const = 0;
   virtual void caretMoved() {}

@@ -8,6 +8,7 @@
 #include "app/features/login/register/RegisterVerifyCodeViewController.h"
 #include "app/shared/views/Colors.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/Steps.h"
 #include "platform/ui/view/Fonts.h"
@@ -101,7 +102,7 @@ void RegisterPhoneNumberViewController::nextAction() {
   context_->qelSdk()->resetRegProcess();
   // After a return from a later page, that page was the delegate.
   context_->delegate = this;
-  context_->phoneNumber = phoneNumberTextField_->text();
+  context_->phoneNumber = platform::dialledNumber(phoneNumberTextField_->text());
   context_->countryCode = countryCode_;
   platform::logInfo(kModuleRegister, "当前注册的手机号码为: " + context_->phoneNumber);
   beginWaiting();

@@ -41,7 +41,8 @@ class Login : public LoginPagesTest {
 
 TEST_F(Login, AWrongPasswordIsToldAndTheRightOneSignsIn) {
   phone.screenshot("login-empty");
-  typeInto(kAccountField, account);
+  const QString typed = QString(account).insert(3, ' ');  // as phone numbers are written
+  typeInto(kAccountField, typed);
   EXPECT_FALSE(driver.isEnabled("登录"));
   driver.pressReturn();
   driver.type("not the password");
@@ -49,7 +50,7 @@ TEST_F(Login, AWrongPasswordIsToldAndTheRightOneSignsIn) {
 
   arriveAt(kWrongPassword);
   phone.screenshot("login-failed");
-  EXPECT_TRUE(driver.sees(account));
+  EXPECT_TRUE(driver.sees(typed));
   EXPECT_FALSE(driver.isEnabled("登录"));
 
   driver.type(password);

@@ -27,7 +27,7 @@ class Registration : public LoginPagesTest {
   }
 
   void reachPasswordPage() {
-    submit(kNewPhone, "下一步");
+    submit("139 1234 5678", "下一步");
     arriveAt("+86 139 1234 5678");
     submit(server().lastSmsCode(kNewPhone), "下一步");
     arriveAt("为您的Zelvar设置密码");

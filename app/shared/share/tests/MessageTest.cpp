@@ -56,6 +56,34 @@ TEST_F(Messages, WhatIsWrittenIntoAMailsTextArrives) {
   EXPECT_TRUE(mail.contains(QByteArray("看看这张！").toBase64()));
 }
 
+TEST_F(Messages, GoToEachRecipientAsPeopleWriteThem) {
+  const struct {
+    bool isMail;
+    const char* written;
+    const char* sentTo;
+  } kCases[] = {
+      {false, "139 1234 5678", "13912345678"},
+      {false, "+86\u00a0139-1234-5678；(0123) 4567", "+8613912345678, 01234567"},
+      {false, "139 1234 5678\n１３８ 1234 5678、10086", "13912345678, 13812345678, 10086"},
+      {true, "ada@a.test bob@b.test，eve@c.test", "ada@a.test, bob@b.test, eve@c.test"},
+      {true, "ada@a.test\nbob@b.test", "ada@a.test, bob@b.test"},
+  };
+  int texts = 0;
+  int mails = 0;
+  for (const auto& [isMail, written, sentTo] : kCases) {
+    phone.run([&, isMail = isMail] {
+      isMail ? sendEmailWithSubject(page, "链接", {}, "链接", {}, {})
+             : sendSMSWithMessage(page, "链接");
+    });
+    driver.settle();
+    driver.paste(written);
+    driver.tap("发送");
+    driver.settle();
+    const QString name = isMail ? QString("%1.eml").arg(++mails) : QString("%1.txt").arg(++texts);
+    EXPECT_EQ(sent(name).split('\r').front(), QByteArray("To: ") + sentTo);
+  }
+}
+
 TEST_F(Messages, NothingIsSentWhenTheUserCancelsOrThePhoneCannot) {
   phone.run([&] { sendSMSWithMessage(page, "链接", record); });
   driver.settle();

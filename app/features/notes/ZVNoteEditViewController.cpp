@@ -36,9 +36,8 @@ constexpr int kTitleWidth = 30;
 constexpr double kFollowSeconds = 0.15;
 /// Most notes are there before it shows.
 constexpr double kSecondsBeforeSpinner = 1;
-constexpr double kNewsSeconds = 60;
-/// How long 编辑 waits for what another device may have written.
-constexpr double kEditSeconds = 0.4;
+/// Whoever writes in an older text gets a second note.
+constexpr double kNewsSeconds = 10;
 
 /// An editor is about to read its note. Others keep this until their drafts are up to date: it has
 /// to begin with them, since both drafts are of one note.
@@ -130,7 +129,7 @@ void ZVNoteEditViewController::viewDidLoad() {
     if (isNews && view()->window()) followOtherDevices();
   });
   observer_.observe(platform::kApplicationDidBecomeActive, [this](const auto&) {
-    if (everyMinute_.isActive()) askForNews();
+    if (newsTimer_.isActive()) askForNews();
   });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
@@ -166,7 +165,7 @@ void ZVNoteEditViewController::viewWillAppear(bool animated) {
   ZVEditorViewController::viewWillAppear(animated);
   content_ == Content::missing ? fetchContent() : followOtherDevices();
   if (isEditing()) draft_.changed();  // another editor of the note may have dropped it
-  everyMinute_.repeat(kNewsSeconds, askForNews);
+  newsTimer_.repeat(kNewsSeconds, askForNews);
 }
 
 void ZVNoteEditViewController::viewDidAppear(bool animated) {
@@ -178,8 +177,7 @@ void ZVNoteEditViewController::viewDidAppear(bool animated) {
 void ZVNoteEditViewController::viewWillDisappear(bool animated) {
   ZVEditorViewController::viewWillDisappear(animated);
   hideSpinner();
-  everyMinute_.cancel();
-  calls_.cancel("edit");
+  newsTimer_.cancel();
   draft_.flush();
 }
 
@@ -221,38 +219,20 @@ void ZVNoteEditViewController::showNote() {
 }
 
 /// The note may have another text by now. Whoever has written something keeps his, and the service
-/// sets the other one beside it. What no page can show yet is not taken: it could be deleted
-/// unseen.
+/// sets the other one beside it. What no page shows is not taken: it could be deleted unseen.
 void ZVNoteEditViewController::followOtherDevices() {
   if (!canEdit()) return;
-  if (isEditing()) return followWhileEditing();
-  noteWrapper_->fetchLaterNote(weakly([this](const ZelvarNotePtr& later) {
-    if (later && canEdit() && didFinishLoadingEditor() && !isEditing()) {
-      noteWrapper_->setNote(later);
-      showNote();
-    } else if (calls_.isPlanned("edit")) {
-      startEditingNow();
-    }
-  }));
-}
-
-/// Somebody may have only clicked into the text.
-void ZVNoteEditViewController::followWhileEditing() {
-  whileUnwritten([this] {
-    noteWrapper_->fetchLaterNote(weakly([this](const ZelvarNotePtr& later) {
-      if (!later) return;
-      whileUnwritten([this] {
-        stopEditing();
-        followOtherDevices();
+  readUnfinishedBody([this](const std::optional<EditorBody>& body) {
+    if (!body || isContentChanges(*body)) return;
+    noteWrapper_->fetchLaterNote(weakly([this, known = *body](const ZelvarNotePtr& later) {
+      if (!later || !canEdit() || isContentChanges(known)) return;
+      followBodyText(known, ZelvarNoteWrapper(later).content(), [this, later] {
+        noteWrapper_->setNote(later);
+        const QString shown = std::exchange(savedTitle_, noteWrapper_->noteTitle());
+        if (titleField_->text() == shown) titleField_->setText(savedTitle_);
+        bottomToolBar_->updateStarState();
       });
     }));
-  });
-}
-
-void ZVNoteEditViewController::whileUnwritten(const base::Block& action) {
-  readBody([this, action](const std::optional<EditorBody>& body) {
-    const bool isUnwritten = body && !isContentChanges(*body);
-    if (isEditing() && didFinishLoadingEditor() && isUnwritten) action();
   });
 }
 
@@ -277,7 +257,6 @@ void ZVNoteEditViewController::bodyEntered(bool isInPage) {
   hideSpinner();
   maskView_->setAlpha(0);
   updateBars();
-  if (calls_.isPlanned("edit")) startEditingNow();
 }
 
 void ZVNoteEditViewController::editorViewDidLosePage(ZVEditorView& editor) {
@@ -343,17 +322,14 @@ void ZVNoteEditViewController::hideSpinner() {
 
 void ZVNoteEditViewController::editAction() {
   if (isEditing()) return saveNoteAction();
-  const double seconds = CloudNetworkUtils::isNetworkEnable() ? kEditSeconds : 0;
-  calls_.later("edit", seconds, [this] { startEditingNow(); });
+  startEditing();
   followOtherDevices();
 }
 
-/// A text that is still on its way into the page comes first: bodyEntered() goes on.
-void ZVNoteEditViewController::startEditingNow() {
-  const bool isOnItsWay = content_ == Content::fetched || content_ == Content::enteringPage;
-  if (isOnItsWay) return calls_.later("edit", kEditSeconds, [this] { startEditingNow(); });
-  calls_.cancel("edit");
-  if (!isEditing()) startEditing();
+/// Between a click and the first letter there is time to hear of the latest text.
+void ZVNoteEditViewController::editorViewDidTouched(ZVEditorView& editor) {
+  ZVEditorViewController::editorViewDidTouched(editor);
+  followOtherDevices();
 }
 
 void ZVNoteEditViewController::stopEditing() {
@@ -493,7 +469,9 @@ void ZVNoteEditViewController::leaveWithoutSaving() {
 
 void ZVNoteEditViewController::writeDraft() {
   readUnfinishedBody([this](const std::optional<EditorBody>& body) {
-    if (body) keepDraft(*body);
+    if (!body) return;
+    keepDraft(*body);
+    if (!isContentChanges(*body)) followOtherDevices();  // what was undone has kept their text out
   });
 }
 

@@ -43,8 +43,6 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void readNote();
   void showNote();
   void followOtherDevices();
-  void followWhileEditing();
-  void whileUnwritten(const base::Block& action);
   void readyForWork() override;
   void loadContent();
   void noteIsSavedElsewhere(const ZelvarNote& record);
@@ -59,7 +57,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   // Editing
   bool canEdit() const override { return content_ == Content::inPage; }
   void editAction() override;
-  void startEditingNow();
+  void editorViewDidTouched(ZVEditorView&) override;
   void stopEditing() override;
   void editStateChangeTo(bool editing) override;
   void editorViewDidStartEditing(ZVEditorView&) override;
@@ -108,7 +106,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   bool hasSaveFailed_ = false;
   NoteDraft draft_;
   platform::DelayedCalls calls_;
-  platform::Timer everyMinute_;
+  platform::Timer newsTimer_;
   LoadingTip loadingTip_;
   platform::Observer observer_{this};
 };

@@ -31,11 +31,13 @@ void ZVEditorField::handleDOMLoaded() {
   setPlaceholderColor(std::exchange(preloadedPlaceholderColor_, {}));
 }
 
-/// One expression, so that no key falls between the HTML and its pictures.
 void ZVEditorField::readBody(BodyAnswer answer) const {
-  page_.ask(QString("[%1.getHTML(true), %1.isEmpty(), ZVEditor.getImageSrcs(), "
-                    "ZVEditor.isAddingPictures()];")
-                .arg(wrappedNodeJavascriptAccessor()),
+  page_.ask(call("getBody()"),
+            [answer = std::move(answer)](const QVariant& value) { answer(bodyOf(value)); });
+}
+
+void ZVEditorField::followHtml(const QString& known, const QString& html, BodyAnswer answer) const {
+  page_.ask(call(R"(followHTML("%1", "%2"))").arg(addSlashes(known), addSlashes(html)),
             [answer = std::move(answer)](const QVariant& value) { answer(bodyOf(value)); });
 }
 

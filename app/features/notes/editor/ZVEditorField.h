@@ -29,6 +29,9 @@ class ZVEditorField {
   void strippedHtml(EditorPage::Answer answer) const;
   /// The HTML has to be clean.
   void setHtml(const QString& html);
+  /// Puts in what others have written, and leaves the caret where it is. No answer, and no change,
+  /// when something has been written here since the HTML was `known`.
+  void followHtml(const QString& known, const QString& html, BodyAnswer answer) const;
   void setText(const QString& text);
   void setPlaceholderText(const QString& text);
   void setPlaceholderColor(const QColor& color);

@@ -79,6 +79,11 @@ void ZVEditorView::setContents(const QString& html, const QStringList& localPict
   contentField_->setHtml(cleanHtml(html, localPictures));
 }
 
+void ZVEditorView::followContents(const QString& known, const QString& html,
+                                  ZVEditorField::BodyAnswer answer) const {
+  if (contentField_) contentField_->followHtml(known, cleanHtml(html), std::move(answer));
+}
+
 void ZVEditorView::readBody(ZVEditorField::BodyAnswer answer) const {
   if (!contentField_ || !contentField_->domLoaded()) return answer(std::nullopt);
   contentField_->readBody(std::move(answer));

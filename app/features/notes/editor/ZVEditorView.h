@@ -33,6 +33,8 @@ class ZVEditorView final : public ui::View,
   // Content and focus
   /// Needs the page's document. Of the files that the HTML names, only `localPictures` stay.
   void setContents(const QString& html, const QStringList& localPictures = {});
+  void followContents(const QString& known, const QString& html,
+                      ZVEditorField::BodyAnswer answer) const;
   void readBody(ZVEditorField::BodyAnswer answer) const;
   bool isEditable() const { return editable_; }
   void setEditable(bool editable);

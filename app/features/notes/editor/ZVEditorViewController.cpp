@@ -124,6 +124,16 @@ void ZVEditorViewController::setBodyText(const QString& html, const QStringList&
   });
 }
 
+void ZVEditorViewController::followBodyText(const EditorBody& known, const QString& html,
+                                            std::function<void()> completion) {
+  editorView_->followContents(known.html, html,
+                              [self = ui::strong(this), completion](const auto& body) {
+                                if (!body) return;
+                                self->updateContentBak(self->lastBody_ = *body);
+                                completion();
+                              });
+}
+
 void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {
   readUnfinishedBody([this, answer = std::move(answer)](const std::optional<EditorBody>& body) {
     body && body->isAddingPictures ? readsAfterImages_.push_back(answer) : answer(body);

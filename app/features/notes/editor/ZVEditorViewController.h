@@ -32,6 +32,10 @@ class ZVEditorViewController : public ui::ViewController,
   /// lost meanwhile, the completion comes late.
   void setBodyText(const QString& html, const QStringList& localPictures,
                    std::function<void(bool isInPage)> completion);
+  /// Puts in what others have written, unless something has been written here since `known` was
+  /// read. Only then it completes.
+  void followBodyText(const EditorBody& known, const QString& html,
+                      std::function<void()> completion);
   /// The one to save, with all pictures that are just being added, which the user may take long to
   /// choose. Of a page that was lost, it is what that has answered last; none when there is a page
   /// that does not answer: it may hold more.
@@ -70,11 +74,11 @@ class ZVEditorViewController : public ui::ViewController,
   void imageDidUpload(const QString& path, const QString& url);
 
   void editorTextDidChange(ZVEditorView&) override;
+  void editorViewDidTouched(ZVEditorView&) override { startEditing(); }
   void editorViewDidLosePage(ZVEditorView&) override { didFinishLoadingEditor_ = false; }
   void editorViewWillStopEditing(ZVEditorView&) override { toolbar_->resignEditingstatus(); }
 
  private:
-  void editorViewDidTouched(ZVEditorView&) override { startEditing(); }
   void editorTextIsUsed(ZVEditorView&) override { toolbar_->resignEditingstatus(); }
   void editorViewDidFinishLoadingDOM(ZVEditorView&) override;
   void fieldCreated(ZVEditorView&, ZVEditorField& field) override;

@@ -13,6 +13,10 @@ QVariant EditorPageModel::evaluate(const QString& script) {
     return QJsonDocument::fromJson(list.toUtf8())[index].toString();
   };
   if (script.contains(".setHTML(")) html = argument(0);
+  if (script.contains(".followHTML(")) {
+    if (argument(0) != html || !placeholders.isEmpty()) return {};
+    html = argument(1);
+  }
   if (script.contains(".addPictureFile(")) paths[argument(0)] = argument(1);
   if (script.contains(".insertImagePlaceholder(")) placeholders << argument(0);
   if (script.contains(".removeImageByID(")) placeholders.removeAll(argument(0));
@@ -23,7 +27,7 @@ QVariant EditorPageModel::evaluate(const QString& script) {
   if (script.contains("WithRemoteImage(") && paths.contains(argument(0))) {
     html.replace(paths[argument(0)], argument(1));
   }
-  if (!answers || !script.contains("getHTML")) return {};
+  if (!answers || !(script.contains("getBody") || script.contains("followHTML"))) return {};
   QStringList sources;
   const QRegularExpression picture("<img src=\"([^\"]*)");
   for (auto found = picture.globalMatch(html); found.hasNext();)

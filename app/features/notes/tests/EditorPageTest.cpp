@@ -83,6 +83,9 @@ class EditorPageTest : public testing::Test {
       ui::KeyTarget::current()->keyEvent(key);
     }
   }
+  void follow(const QString& theirs, const std::optional<QString>& known = {}) {
+    editor().followContents(known.value_or(body().html), theirs, [](const auto&) {});
+  }
   void choose(const char* menu, const char* item) {
     const QPointF button = driver.frameOf(ui::picture(menu)).center();
     driver.tap(button);
@@ -163,6 +166,77 @@ TEST_F(EditorPageTest, APictureThatDidNotLoadGetsAnotherTry) {
   platform::photos::testing::writePhoto(photo.c_str(), 1);
   editor().refreshImages();
   EXPECT_TRUE(becomesTrue("document.images[0].naturalWidth === 320"));
+}
+
+TEST_F(EditorPageTest, TheCaretStaysWithItsLettersWhenOthersChangeTheText) {
+  const struct {
+    const char* text;  // with the caret
+    const char* theirs;
+    const char* typed;
+  } kCases[] = {
+      {"<div>one^</div><div>two</div>", "<div>one</div><div>two</div><div>three</div>",
+       "<div>one^</div><div>two</div><div>three</div>"},
+      {"<div>one</div><div>t^wo</div>", "<div>zero</div><div>one</div><div>two</div>",
+       "<div>zero</div><div>one</div><div>t^wo</div>"},
+      {"one<div>two</div><div>thr^ee</div>", "0<div>one</div><div>two</div><div>three!</div>",
+       "0<div>one</div><div>two</div><div>thr^ee!</div>"},
+      {"milk^", "milk, bread", "milk^, bread"},
+      {"milk and^ bread", "much milk and bread", "much milk and^ bread"},
+      {"<ul><li>one</li><li>two^</li></ul>", "<ul><li>1</li><li>two</li><li>three</li></ul>",
+       "<ul><li>1</li><li>two^</li><li>three</li></ul>"},
+      {"<div><input type=\"checkbox\">one</div><div>two^</div>",
+       "<div><input type=\"checkbox\" checked=\"checked\">one</div><div>two</div>",
+       "<div><input type=\"checkbox\" checked=\"checked\">one</div><div>two^</div>"},
+  };
+  screen->startEditing();
+  for (const auto& [text, theirs, typed] : kCases) {
+    editor().setContents(text);
+    evaluate("find('^'); document.execCommand('delete')");
+    follow(theirs);
+    EXPECT_EQ(html(), theirs);
+    type("^");
+    EXPECT_EQ(html(), typed);
+  }
+}
+
+TEST_F(EditorPageTest, WhatOthersHaveWrittenAboveMovesNothingOnTheScreen) {
+  const QString text = QString("<div>one</div>").repeated(50) + "<div>two</div>" +
+                       QString("<div>three</div>").repeated(50);
+  screen->startEditing();
+  editor().setContents(text);
+  const QString line =
+      "[...document.querySelectorAll('div')].find(each => each.innerText === 'two')";
+  const QString place = "Math.round(" + line + ".getBoundingClientRect().top)";
+  evaluate(line + ".scrollIntoView()");
+  const QVariant before = evaluate(place);
+  ASSERT_TRUE(before.isValid());
+  follow("<div>zero</div>" + text);
+  EXPECT_TRUE(becomesTrue("document.body.textContent.includes('zero')"));
+  EXPECT_EQ(evaluate(place), before);
+}
+
+TEST_F(EditorPageTest, WhatOthersHaveWrittenReplacesNothingThatWasWrittenHere) {
+  screen->startEditing();
+  editor().setContents("one");
+  const EditorBody before = body();
+  type("two");
+  const std::string written = html();
+  follow("theirs", before.html);
+  EXPECT_EQ(html(), written);
+  editor().insertImagePlaceholder();
+  follow("theirs");
+  EXPECT_TRUE(body().isAddingPictures);
+}
+
+TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {
+  screen->startEditing();
+  type("mine");
+  press(Qt::Key_Return, Qt::NoModifier, "\r");
+  type("too");
+  follow("theirs<div>too</div>");
+  for (int i = 0; i < 5; ++i) press(Qt::Key_Z);
+  type("more");
+  EXPECT_TRUE(body().html.contains("theirs")) << html();
 }
 
 TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {

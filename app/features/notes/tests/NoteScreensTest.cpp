@@ -940,26 +940,34 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUntilSomethingIsWritten) {
   writeElsewhere(note, "not yet");
   driver.wait(70);
   EXPECT_EQ(page.html, "not yet");
+  EXPECT_TRUE(driver.sees("保存")) << "the next key would go nowhere";
   writeElsewhere(note, "three");
-  tap("编辑");
+  tap(QPointF(100, 300));
   EXPECT_EQ(page.html, "three");
-  EXPECT_TRUE(driver.sees("保存"));
+  type(" slip");
+  writeElsewhere(note, "four");
+  driver.wait(70);
+  EXPECT_EQ(page.html, "three slip");
+  page.html = "three";
+  type("");
+  driver.wait(2);
+  EXPECT_EQ(page.html, "four") << "an undone slip keeps nothing out";
   type(" mine");
   tap("保存");
-  EXPECT_EQ(inCloud(), "title: three mine");
+  EXPECT_EQ(inCloud(), "title: four mine");
 
   tap("编辑");
   type(" too");
   writeElsewhere(note, "theirs");
   driver.wait(70);
-  EXPECT_EQ(page.html, "three mine too");
+  EXPECT_EQ(page.html, "four mine too");
   world.setOnline(false);
   tap("保存");
   driver.wait(70);
   world.setOnline(true);
   driver.wait(70);
-  EXPECT_EQ(page.html, "three mine too") << "it was still to be sent";
-  EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: three mine too");
+  EXPECT_EQ(page.html, "four mine too") << "it was still to be sent";
+  EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: four mine too");
 }
 
 TEST_F(NoteScreens, ALateAnswerDoesNotBringBackWhatAnotherDeviceHadWrittenBefore) {

@@ -11,6 +11,8 @@ window.ZVEditor = (() => {
       'script,iframe,object,embed,select,textarea,input:not([type="checkbox"])';
   /** With more lines side by side, a paste would hold the page up for seconds. */
   const MANY_LINES = 300;
+  /** How far a line may have moved to be found again. */
+  const FAR_LINES = 100;
   const LINE_END = 'br,div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
   const NEW_LINE = '<div><br></div>';
   /** What the toolbar cannot make. */
@@ -40,6 +42,8 @@ window.ZVEditor = (() => {
   let savedRange = null;
   /** All text has been deleted, and nothing done since. */
   let isEmptied = false;
+  /** What others have written has moved the caret, which nobody looks for. */
+  let isCaretLed = false;
 
   // --- Reports ---
 
@@ -119,6 +123,57 @@ window.ZVEditor = (() => {
         return getSelection().collapse(texts.currentNode, wanted);
       }
     }
+  }
+
+  // --- What others write ---
+
+  /** The caret, and each end of a selection, stays with its letters. */
+  function exchangeText(text, wanted) {
+    const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
+    text.replaceWith(wanted);
+    if (anchorNode !== text && focusNode !== text) return;
+    const placeOf = (node, offset) => {
+      if (node !== text) return [node, offset];
+      const isSameBefore = wanted.data.startsWith(text.data.slice(0, offset));
+      return [wanted, isSameBefore ? offset : Math.max(0, offset + wanted.length - text.length)];
+    };
+    getSelection().setBaseAndExtent(
+        ...placeOf(anchorNode, anchorOffset), ...placeOf(focusNode, focusOffset));
+    isCaretLed = true;
+  }
+
+  /**
+   * Makes the content that of `wanted`. What is the same stays, with the caret, the selection and the
+   * pictures that have loaded. What differs gets new nodes: an undo takes letters out of its old ones
+   * by their places, where others may stand now.
+   */
+  function follow(node, wanted) {
+    const before = [...node.childNodes];
+    const after = [...wanted.childNodes];
+    const placeOf = (each, lines) => {
+      const place = lines.slice(0, FAR_LINES).findIndex(other => other.isEqualNode(each));
+      return place < 0 ? Infinity : place;
+    };
+    while (before.length && after.length) {
+      const added = placeOf(before[0], after);
+      const removed = placeOf(after[0], before);
+      if (added < Infinity && added <= removed) {
+        before.shift().before(...after.splice(0, added));
+        after.shift();
+      } else if (removed < Infinity) {
+        before.splice(0, removed).forEach(each => each.remove());
+      } else {
+        change(before.shift(), after.shift());
+      }
+    }
+    before.forEach(each => each.remove());
+    node.append(...after);
+  }
+
+  function change(node, wanted) {
+    if (node instanceof Text && wanted instanceof Text) return exchangeText(node, wanted);
+    const isAlike = node.cloneNode().isEqualNode(wanted.cloneNode());
+    isAlike && node instanceof Element ? follow(node, wanted) : node.replaceWith(wanted);
   }
 
   // --- Editing ---
@@ -232,6 +287,18 @@ window.ZVEditor = (() => {
     holder.innerHTML = html;
     // A refresh to about:blank is the one navigation that the app is not asked about.
     holder.querySelectorAll('meta').forEach(meta => meta.remove());
+    return holder;
+  }
+
+  /** As it stands in the page. */
+  function shown(html) {
+    const holder = parse(html);
+    const urls = new Map([...localPictures].map(([url, {source}]) => [source, url]));
+    for (const image of holder.querySelectorAll('img[src]:not([src=""])')) {
+      const url = urls.get(image.getAttribute('src'));
+      if (url) image.setAttribute('src', url);
+    }
+    drawCheckBoxes(holder);
     return holder;
   }
 
@@ -519,15 +586,23 @@ window.ZVEditor = (() => {
       const node = asStored ? stored(this.node) : this.node;
       return isBlank(node) ? '' : node.innerHTML;
     }
+    getBody() {
+      return [this.getHTML(true), this.isEmpty(), editor.getImageSrcs(), editor.isAddingPictures()];
+    }
     setHTML(html) {
-      const holder = parse(html);
-      for (const image of holder.querySelectorAll('img')) {
-        const url = pictureFiles.get(image.getAttribute('src'));
-        if (url) image.setAttribute('src', url);
-      }
-      this.node.replaceChildren(...holder.childNodes);
+      this.node.replaceChildren(...shown(html).childNodes);
       savedRange = null;
       this.refresh();
+    }
+    /** Unless something has been written since the HTML was `known`. */
+    followHTML(known, html) {
+      if (this.getHTML(true) !== known || editor.isAddingPictures()) return null;
+      const highest = document.elementFromPoint(innerWidth / 2, 0);
+      const top = highest?.getBoundingClientRect().top;
+      follow(this.node, shown(html));
+      if (highest?.isConnected) scrollBy(0, highest.getBoundingClientRect().top - top);
+      this.refresh();
+      return this.getBody();
     }
     setPlainText(text) {
       this.node.innerText = text;
@@ -809,7 +884,8 @@ window.ZVEditor = (() => {
     if (!currentRange()) return;
     passCheckBox();
     editor.backupRange();
-    report('selection-changed', caret());
+    report('selection-changed', isCaretLed ? {} : caret());
+    isCaretLed = false;
     reportStyles();
   });
   document.addEventListener('fullscreenchange', () =>

@@ -238,7 +238,7 @@ void ZVNoteEditViewController::followOtherDevices() {
 
 void ZVNoteEditViewController::readyForWork() {
   ZVEditorViewController::readyForWork();
-  loadContent();
+  content_ == Content::missing ? fetchContent() : loadContent();
 }
 
 void ZVNoteEditViewController::loadContent() {
@@ -293,7 +293,8 @@ void ZVNoteEditViewController::noteIsSavedElsewhere(const ZelvarNote& record) {
     draft_.wasSaved();
     stopEditing();
     content_ = Content::missing;
-    if (view()->window()) fetchContent();  // also while the page slides back in
+    // Also while the page slides back in. A text that nothing shows yet could be deleted unseen.
+    if (view()->window() && didFinishLoadingEditor()) fetchContent();
   });
 }
 

@@ -542,7 +542,8 @@ TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
 
 TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
   const ZelvarNotePtr note = addNote("body");
-  fail("14005");
+  // It is tried again once there is a page, and looked for in the list.
+  for (const char* command : {"14005", "14005", "14030"}) fail(command);
   open(note);
   EXPECT_TRUE(driver.sees("获取笔记内容失败"));
   EXPECT_FALSE(driver.isEnabled("编辑"));
@@ -917,11 +918,13 @@ TEST_F(NoteScreens, ADeletionSparesWhatAnotherDeviceHasWrittenUntilItWasSeen) {
   losePage();
   writeElsewhere(note, "body and more");
   driver.wait(70);
-  driver.tap(kTrash);
-  driver.settle();
-  tap("删除笔记");
-  EXPECT_TRUE(driver.sees("笔记已在其他设备上修改，请查看后再删除"));
-  EXPECT_EQ(inCloud(), "title: body and more");
+  for (int i = 0; i < 2; ++i) {
+    driver.tap(kTrash);
+    driver.settle();
+    tap("删除笔记");
+    EXPECT_TRUE(driver.sees("笔记已在其他设备上修改，请查看后再删除"));
+    EXPECT_EQ(inCloud(), "title: body and more");
+  }
   startPage();
   EXPECT_EQ(page.html, "body and more");
   driver.tap(kTrash);

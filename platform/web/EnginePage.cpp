@@ -73,6 +73,15 @@ const char kFingerScript[] = R"js((() => {
   }, true);
   addEventListener('selectstart', event => dragged && event.preventDefault(), true);
   addEventListener('dragstart', event => event.preventDefault(), true);
+  // In selected text, the engine would begin to drag that, and no new selection.
+  addEventListener('mousedown', event => {
+    const selected = getSelection();
+    const isPressed = selected.type === 'Range' &&  // that of a field holds no node
+        (selected.isCollapsed || selected.containsNode(event.target, true));
+    if (isPressed && event.detail === 1 && !event.shiftKey && !event.defaultPrevented) {
+      selected.collapseToEnd();
+    }
+  });
   addEventListener('click', ({target}) =>
       target.closest('a[target=_blank]')?.removeAttribute('target'), true);
 })())js";

@@ -145,6 +145,40 @@ TEST_F(PageTest, ASecondClickSelectsAWordOnlyWhenItIsQuick) {
   }
 }
 
+/// The engine would pick the selected text up.
+TEST_F(PageTest, ADragThatBeginsWithinSelectedTextSelectsAnew) {
+  const auto ask = [&](const QString& script) {
+    std::optional<QVariant> answer;
+    view->evaluate(script, [&](const QVariant& value) { answer = value; });
+    driver.waitUntil([&] { return answer.has_value(); });
+    return answer.value_or(QVariant()).toString().toStdString();
+  };
+  view->setDragsSelect(true);
+  view->loadHtml(R"(<body style="margin:0;background:#0f0;font:40px/50px monospace">
+    <div contenteditable id=note>abcdefghijklm</div>
+    <input id=field value=abcdefghijklm style="font:inherit;border:0;padding:0;width:100%">)");
+  ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
+  const double letter =
+      std::stod(ask("const range = document.createRange(); range.selectNodeContents(note);"
+                    "range.getBoundingClientRect().width / 13"));
+  const std::pair<double, const char*> kTexts[] = {{25, "getSelection().selectAllChildren(note)"},
+                                                   {75, "field.select()"}};
+  for (const auto& [line, selectAll] : kTexts) {
+    for (const int from : {1, 4, 7}) {
+      ask(selectAll);
+      driver.drag({from * letter, line}, {(from + 4) * letter, line});
+      const std::string expected = std::string("abcdefghijklm").substr(from, 4);
+      ASSERT_TRUE(driver.waitUntil([&] { return ask("getSelection().toString()") == expected; }))
+          << selectAll << ' ' << expected << ' ' << ask("getSelection().toString()");
+      driver.wait(0.5);
+    }
+    ask(selectAll);
+    driver.tap({3 * letter, line});
+    EXPECT_TRUE(driver.waitUntil([&] { return ask("getSelection().type") == "Caret"; }));
+    driver.wait(0.5);
+  }
+}
+
 TEST_F(PageTest, AFingerScrollsAPageThatForbidsScriptsAndWhatIsTooWideForIt) {
   const base::HttpServer server([](const base::HttpRequest&, base::Connection&) {
     return base::HttpResponse{

@@ -4,7 +4,6 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/clipboard/Cards.h"
 #include "app/features/clipboard/ClipBoardMessageDetailViewController.h"
-#include "app/features/clipboard/SendMessageView.h"
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/shared/screens/settings/SettingsCells.h"
 #include "app/shared/views/Colors.h"
@@ -116,6 +115,7 @@ void ClipboardViewController::viewWillAppear(bool) {
   CloudNetworkUtils::isNetworkEnable() ? service().checkToLoadClipboard()
                                        : ZVMessageTip::tip(kNoNetworkTip);
   refreshReceiveTableView();
+  if (!showsReceived()) sendMessageView_->takeKeyboard();
   // Nobody tells when another device sends, and the user may be waiting for it here.
   checkTimer_.repeat(kCheckSeconds, [] {
     using platform::Application;
@@ -133,7 +133,7 @@ void ClipboardViewController::setSelectedIndex(int index) {
   service().checkToLoadClipboard();
   receiveMessageView_->setHidden(index != kReceivedTab);
   sendMessageView_->setHidden(showsReceived());
-  if (!showsReceived()) return;
+  if (!showsReceived()) return sendMessageView_->takeKeyboard();
   if (!CloudNetworkUtils::isNetworkEnable()) ZVMessageTip::tip(kNoNetworkTip);
   view()->endEditing();
   didRefreshClipboard();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/features/clipboard/RecvMsgHandler.h"
+#include "app/features/clipboard/SendMessageView.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/Timer.h"
 #include "platform/ui/controls/Button.h"
@@ -30,7 +31,7 @@ class ClipboardViewController final : public ui::ViewController,
   void didRefreshClipboard();
   void refreshReceiveTableView();
 
-  ui::ViewPtr sendMessageView_;
+  std::shared_ptr<clipboard::SendMessageView> sendMessageView_;
   ui::ViewPtr receiveMessageView_;
   std::shared_ptr<ui::Button> noReceivedMessageLabel_;
   std::shared_ptr<ui::TableView> messageTableView_;

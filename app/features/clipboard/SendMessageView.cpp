@@ -24,7 +24,7 @@ void warnOfLimit(const QString& lead) {
 
 SendMessageView::SendMessageView()
     : sendMessageTextView_(std::make_shared<ui::TextView>()),
-      noSendedMessageView_(emptyState("点击输入文字，发送到您的其它设备")),
+      noSendedMessageView_(emptyState("输入文字，发送到您的其它设备")),
       btn_send_(blueButton("发送", weakly([this] { sendClipBoardMessage(); }))) {}
 
 std::shared_ptr<SendMessageView> SendMessageView::make() {
@@ -53,13 +53,12 @@ void SendMessageView::build() {
 
 void SendMessageView::setComposing(bool composing) {
   noSendedMessageView_->setHidden(composing);
-  sendMessageTextView_->setHidden(!composing);
   btn_send_->setEnabled(composing);
 }
 
 void SendMessageView::beginTyping() {
   setComposing(true);
-  sendMessageTextView_->becomeFocus();
+  takeKeyboard();
 }
 
 bool SendMessageView::shouldChange(ui::TextView& view, ui::TextRange range,
@@ -71,6 +70,7 @@ bool SendMessageView::shouldChange(ui::TextView& view, ui::TextRange range,
 }
 
 void SendMessageView::didChange(ui::TextView& view) {
+  if (!view.text().isEmpty()) setComposing(true);
   ZVClipboard::sharedInstance()->setUnsentText(view.text());
 }
 

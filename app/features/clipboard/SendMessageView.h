@@ -12,6 +12,8 @@ class SendMessageView final : public ui::View, public ui::TextViewDelegate {
   static std::shared_ptr<SendMessageView> make();
   SendMessageView();
 
+  void takeKeyboard() { sendMessageTextView_->becomeFocus(); }
+
  private:
   bool shouldChange(ui::TextView&, ui::TextRange range, const QString& replacement) override;
   void didChange(ui::TextView&) override;

@@ -349,7 +349,7 @@ const std::vector<Action>& allActions() {
       {"SaveFolderFromSharedFolder", "245231", aSharedFolderWithAFolder, kSharedFolder,
        {kRowMenu, "转存到Zelvar", "确定"}, "Old", {}, &kFiles},
       {.name = "SendText", .command = "13001", .prepare = nothing, .place = kClipboard,
-       .steps = {"点击输入文字，发送到您的其它设备", Typed{"text"}, "发送"}, .says = "发送成功"},
+       .steps = {"输入文字，发送到您的其它设备", Typed{"text"}, "发送"}, .says = "发送成功"},
       {.name = "SendFeedback", .command = "17003", .prepare = nothing, .place = kFeedback,
        .steps = {"请填写您的意见和建议", Typed{"text"}, "发送"}, .says = "发送成功，感谢您的反馈"},
   };

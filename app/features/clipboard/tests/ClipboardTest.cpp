@@ -20,7 +20,7 @@ using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 using Fault = service::AccessFault;
 
-constexpr auto kEmptyState = "点击输入文字，发送到您的其它设备";
+constexpr auto kEmptyState = "输入文字，发送到您的其它设备";
 constexpr auto kNothingReceived = "还没有收到其它设备的消息";
 constexpr auto kSent = "发送成功!\n现在可以在其它Zelvar设备上粘贴了";
 constexpr auto kFetch = "13002";
@@ -69,9 +69,13 @@ TEST_F(ClipboardTest, ATextTravelsToTheOtherPhoneAndIsCopiedAndDeletedThere) {
   Phone& sender = world.addPhone(withClipboard());
   openPage(sender);
   EXPECT_FALSE(sender.driver().isEnabled("发送"));
+  EXPECT_TRUE(sender.driver().sees(kEmptyState));
   sender.screenshot("send-empty");
-  sender.driver().tap(kEmptyState);
-  sender.driver().type(text);
+  sender.driver().type(text.first(7));
+  EXPECT_FALSE(sender.driver().sees(kEmptyState));
+  sender.driver().tap("收到的消息");
+  sender.driver().tap("发送消息");
+  sender.driver().type(text.sliced(7));
   sender.restart();
   openPage(sender);
   sender.screenshot("send");

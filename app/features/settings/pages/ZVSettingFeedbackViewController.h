@@ -16,6 +16,7 @@ class ZVSettingFeedbackViewController final : public TablePage,
   }
   ZVSettingFeedbackViewController();
 
+  void viewWillAppear(bool) override { contentTextView_->becomeFocus(); }
   void viewWillDisappear(bool animated) override;
 
  private:

@@ -139,7 +139,6 @@ TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   rest();
   EXPECT_THAT(feedbackSent(), testing::IsEmpty()) << "there is nothing to thank for";
 
-  tap("请填写您的意见和建议");
   driver.type("sharelog.");
   driver.pressReturn();
   driver.type("Thanks");
@@ -174,7 +173,6 @@ TEST_F(SettingsPages, TheWordSharelogOffersTheLogAndSendsNothing) {
     platform::logInfo({}, "the last line");
   });
   show<ZVSettingFeedbackViewController>();
-  tap("请填写您的意见和建议");
   driver.type(" Share LOG ");
   tap("发送");
   tap("用桌面程序打开");

@@ -58,7 +58,6 @@ struct Sheet::ZVUploadActionItem {
   void (Sheet::*action)();
 
   bool isPhotos() const { return action == &Sheet::addPhotos; }
-  bool isNote() const { return action == &Sheet::addNote; }
 };
 
 const Sheet::ZVUploadActionItem Sheet::kActionItems[] = {
@@ -99,7 +98,7 @@ void Sheet::viewDidLoad() {
   view()->setFrame(ui::Screen::main().bounds());
   view()->setResizing(ui::kFills);
   view()->setBackgroundColor(Qt::transparent);
-  const auto close = weakly([this](const auto&) { dismissWithCompletion(); });
+  const auto close = weakly([this](const auto&) { dismissPopup(); });
 
   const auto background = view()->add(std::make_shared<ui::Control>());
   background->setFrame(view()->bounds());
@@ -154,11 +153,10 @@ void Sheet::viewDidAppear(bool) {
   animateOpen(true);
 }
 
-void Sheet::dismissWithCompletion(std::function<void()> completion) {
+void Sheet::dismissPopup() {
   if (std::exchange(isClosing_, true)) return;
   observer_.removeAll();
-  animateOpen(false, [self = ui::strong(this), completion = std::move(completion)](bool) {
-    if (completion) completion();
+  animateOpen(false, [self = ui::strong(this)](bool) {
     self->view()->removeFromParent();
     base::shared<Shown>()->sheet = nullptr;
   });
@@ -223,11 +221,9 @@ void Sheet::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
   reportTouch(item.touchCode);
   if (item.isPhotos())
     ZVPhotoFilterManager::sharedInstance()->updateLastViewTimeOfUnbackupAssetInfo();
-  const auto act = [this, &item] { (this->*item.action)(); };
-  if (!item.isNote()) return dismissWithCompletion(act);
-  // Nobody would take what is typed while the sheet closes.
-  dismissWithCompletion();
-  act();
+  dismissPopup();
+  // At once: nobody would take what is typed while the sheet closes.
+  (this->*item.action)();
 }
 
 ZelvarDirPtr Sheet::currentDir() const {

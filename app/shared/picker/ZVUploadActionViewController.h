@@ -33,9 +33,7 @@ class ZVUploadActionViewController final : public ui::ViewController,
   /// Where uploads and a new folder go; the user's root when none is set.
   void setCurrentDir(ZelvarDirPtr dir) { currentDir_ = std::move(dir); }
   /// Only the first call counts.
-  void dismissWithCompletion(std::function<void()> completion = {});
-
-  void dismissPopup() override { dismissWithCompletion(); }
+  void dismissPopup() override;
 
   void viewDidLoad() override;
   void viewDidAppear(bool animated) override;

@@ -207,14 +207,15 @@ TEST_F(PickerTest, TheSheetMakesAFolderOpensTheEditorOrJustCloses) {
   phone.run([&] {
     routes::add<route::Link>([&](auto&, const route::Link& link) { events << link.url; });
   });
-  open("文件夹");
+  // Before the sheet has closed, what it opens takes what is typed next.
+  tap(kPlus);
+  driver.tap("文件夹");
   driver.type("Trip");
   tap("确定");
   EXPECT_EQ(cloudListing(world), "Trip/");
 
   tap(kPlus);
   driver.tap(driver.frameOf("笔记").center(), 2);
-  // Before the sheet has closed: the editor takes what is typed next.
   EXPECT_TRUE(driver.sees("文件夹"));
   EXPECT_EQ(events, QStringList({"Trip", "zelvar://noteeditor"}));
   driver.wait(1);

@@ -728,6 +728,25 @@ TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {
   }
 }
 
+TEST_F(EditorPageTest, AnUndoLeavesNoLetterInANewLine) {
+  const auto becomes = [&](const char* expected) {
+    return driver.waitUntil([&] { return html() == expected; }, 10);
+  };
+  editor().setContents("<b>A</b>");
+  screen->startEditing();
+  press(Qt::Key_End, Qt::NoModifier);
+  type("b");
+  editor().execEditCommand(ZVEditCommand::bold);
+  press(Qt::Key_Return, Qt::NoModifier, "\r");
+  const char* const newLine = "<b>Ab</b><div><b><br></b></div>";
+  EXPECT_TRUE(becomes(newLine)) << html();
+  press(Qt::Key_C, Qt::NoModifier, "c");
+  press(Qt::Key_D, Qt::NoModifier, "d");
+  EXPECT_TRUE(becomes("<b>Ab</b><div>cd</div>")) << html();
+  press(Qt::Key_Z);
+  EXPECT_TRUE(becomes(newLine)) << html();
+}
+
 TEST_F(EditorPageTest, WhoeverHasEmptiedANoteBeginsWithPlainText) {
   for (const char* const proposal : {"", "ni"}) {
     editor().setContents("<h1>A</h1><p>B</p>");

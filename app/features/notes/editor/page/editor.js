@@ -186,6 +186,16 @@ window.ZVEditor = (() => {
     isEmptied = false;
   }
 
+  /** An undo would leave the first letter of a new line: it belongs to the step before. */
+  function beginStep() {
+    const styles = ['bold', 'italic', 'underline'].map(
+        style => [style, document.queryCommandState(style)]);
+    select(currentRange().cloneRange());
+    for (const [style, isOn] of styles) {
+      if (document.queryCommandState(style) !== isOn) document.execCommand(style);
+    }
+  }
+
   /** Of a text in no element of its own, the engine would take the line away with the last letter. */
   function keepLine() {
     const range = currentRange();
@@ -808,6 +818,7 @@ window.ZVEditor = (() => {
     content.node.addEventListener(type, ({inputType = 'insert', isComposing}) => {
       if (inputType.startsWith('insert')) beginAnew();
       if (inputType.startsWith('delete') && !isComposing) keepLine();
+      if (/Paragraph|LineBreak/.test(inputType)) setTimeout(beginStep);
     });
   }
   document.addEventListener('pointerup', passCheckBox);

@@ -240,12 +240,15 @@ TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {
 }
 
 TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
-  editor().setContents("<div>one two</div><div>three</div>");
   screen->startEditing();
-  driver.tap(editor().webView().convert({30, 20}, nullptr), 3);
-  ASSERT_TRUE(becomesTrue("getSelection().toString() === 'one two'"));
-  type("x");
-  EXPECT_EQ(html(), "<div>x</div><div>three</div>");
+  for (const QString rest : {"</div><div>three</div>", "<br>three</div>", "</div><hr>three"}) {
+    editor().setContents("<div>one two" + rest);
+    driver.wait(0.6);  // else they count with those before
+    driver.tap(editor().webView().convert({30, 20}, nullptr), 3);
+    EXPECT_TRUE(becomesTrue("getSelection().toString() === 'one two'"));
+    type("x");
+    EXPECT_EQ(html(), "<div>x" + rest.toStdString());
+  }
 }
 
 TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {

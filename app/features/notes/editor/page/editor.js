@@ -98,6 +98,16 @@ window.ZVEditor = (() => {
     getSelection().collapseToEnd();
   }
 
+  /** The engine selects it with the line. What is written instead would draw the next one up. */
+  function leaveOutLineEnd() {
+    const selection = getSelection();
+    const range = selection.getRangeAt(0).cloneRange();
+    selection.collapseToEnd();
+    selection.modify('move', 'backward', 'character');
+    range.setEnd(selection.focusNode, selection.focusOffset);
+    select(range);
+  }
+
   /** The element of this kind that holds the selection, or that it begins with. */
   function selected(selector) {
     const range = currentRange();
@@ -791,10 +801,7 @@ window.ZVEditor = (() => {
   content.node.addEventListener('click', event => {
     const target = event.target;
     const link = target.closest('a');
-    // The engine takes the next line's beginning along, which would go to what replaces this one.
-    if (event.detail > 2 && !currentRange().collapsed && currentRange().endOffset === 0) {
-      getSelection().modify('extend', 'backward', 'character');
-    }
+    if (event.detail > 2 && getSelection().toString().endsWith('\n')) leaveOutLineEnd();
     if (link) event.preventDefault();
     if (target.matches(CHECKBOX)) {
       const isChecked = target.toggleAttribute('checked');

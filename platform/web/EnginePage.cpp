@@ -73,12 +73,13 @@ const char kFingerScript[] = R"js((() => {
   }, true);
   addEventListener('selectstart', event => dragged && event.preventDefault(), true);
   addEventListener('dragstart', event => event.preventDefault(), true);
-  // In selected text, the engine would begin to drag that, and no new selection.
-  addEventListener('mousedown', event => {
+  // In selected text, the engine would begin to drag that, and no new selection. A press on a
+  // picture, such as a check box, leaves what is selected.
+  addEventListener('mousedown', ({target, detail, shiftKey, defaultPrevented}) => {
     const selected = getSelection();
-    const isPressed = selected.type === 'Range' &&  // that of a field holds no node
-        (selected.isCollapsed || selected.containsNode(event.target, true));
-    if (isPressed && event.detail === 1 && !event.shiftKey && !event.defaultPrevented) {
+    if (selected.type !== 'Range' || detail > 1 || shiftKey || defaultPrevented) return;
+    const isOfField = selected.isCollapsed;
+    if (isOfField || (selected.containsNode(target, true) && !target.matches('img,video'))) {
       selected.collapseToEnd();
     }
   });

@@ -155,12 +155,12 @@ TEST_F(PageTest, ADragThatBeginsWithinSelectedTextSelectsAnew) {
   };
   view->setDragsSelect(true);
   view->loadHtml(R"(<body style="margin:0;background:#0f0;font:40px/50px monospace">
-    <div contenteditable id=note>abcdefghijklm</div>
+    <div contenteditable id=note>abcdefghijklm<img width=20 height=20></div>
     <input id=field value=abcdefghijklm style="font:inherit;border:0;padding:0;width:100%">)");
   ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
-  const double letter =
-      std::stod(ask("const range = document.createRange(); range.selectNodeContents(note);"
-                    "range.getBoundingClientRect().width / 13"));
+  const double letter = std::stod(
+      ask("const range = document.createRange(); range.selectNodeContents(note.firstChild);"
+          "range.getBoundingClientRect().width / 13"));
   const std::pair<double, const char*> kTexts[] = {{25, "getSelection().selectAllChildren(note)"},
                                                    {75, "field.select()"}};
   for (const auto& [line, selectAll] : kTexts) {
@@ -177,6 +177,10 @@ TEST_F(PageTest, ADragThatBeginsWithinSelectedTextSelectsAnew) {
     EXPECT_TRUE(driver.waitUntil([&] { return ask("getSelection().type") == "Caret"; }));
     driver.wait(0.5);
   }
+  ask(kTexts[0].second);
+  driver.tap({13 * letter + 10, 25});
+  driver.wait(0.5);
+  EXPECT_EQ(ask("getSelection().type"), "Range") << "a picture, such as a check box";
 }
 
 TEST_F(PageTest, AFingerScrollsAPageThatForbidsScriptsAndWhatIsTooWideForIt) {

@@ -11,8 +11,6 @@
 namespace {
 
 constexpr double kBottomBarHeight = 44;
-/// The page ends with as much room.
-constexpr double kMenuHeight = 44;
 
 /// In the order of ZVEditCommand.
 constexpr const char* kEditCommands[] = {
@@ -249,17 +247,5 @@ void ZVEditorView::refreshVisibleViewportAndContentSize() {
   page_.ask("$(document.body).height();", weakly([this](const QVariant& bodyHeight) {
               if (!bodyHeight.isValid()) return;
               webView_->scrollView().setContentSize({width(), bodyHeight.toDouble()});
-              scrollToCaret();
             }));
-}
-
-/// The menus of the formatting bar open over the lowest line.
-void ZVEditorView::scrollToCaret() {
-  ui::ScrollView& scroll = webView_->scrollView();
-  const QRectF viewport = scroll.bounds().adjusted(0, 0, 0, -kMenuHeight);
-  if (!caret_ || !editable_) return;
-  if (caret_->top() >= viewport.top() && caret_->bottom() <= viewport.bottom()) return;
-  const double half = viewport.height() / 2;
-  const double top = std::min(caret_->top(), scroll.contentSize().height() - half);
-  scroll.scrollToRect({0, top, viewport.width(), half}, false);
 }

@@ -109,7 +109,6 @@ class ZVEditorView final : public ui::View,
   void handleDOMLoadedCallback(const Callback&);
   void handleTextUsedCallback(const Callback&);
   void handleInputCallback(const Callback& callback);
-  void handleSelectionChangedCallback(const Callback& callback);
   void handleSelectionStyleCallback(const Callback& callback);
   void handleNewFieldCallback(const Callback& callback);
   void handleLinkTappedCallback(const Callback& callback);
@@ -127,7 +126,6 @@ class ZVEditorView final : public ui::View,
   void addPictureFile(const QString& path) const;
   void setAccessoryShown(bool shown);
   void refreshVisibleViewportAndContentSize();
-  void scrollToCaret();
 
   /// Sends an expression that changes the text, and says so.
   template <class... Texts>
@@ -146,8 +144,6 @@ class ZVEditorView final : public ui::View,
   std::unique_ptr<ZVEditorField> contentField_;
   ui::ViewPtr accessoryView_;
   Selected selected_;
-  /// The caret's line, in the page's coordinates.
-  std::optional<QRectF> caret_;
   bool editable_ = false;
   bool wantsKeys_ = false;
   bool isPageRequested_ = false;

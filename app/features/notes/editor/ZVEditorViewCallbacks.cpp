@@ -45,13 +45,6 @@ class ZVEditorView::Callback {
     return {};
   }
 
-  std::optional<QRectF> caret() const {
-    const QString top = (*this)["yOffset"];
-    const QString height = (*this)["height"];
-    if (top.isNull() || height.isNull()) return std::nullopt;
-    return QRectF(0, top.toFloat(), 1, height.toFloat());
-  }
-
   const QStringList items;
 };
 
@@ -87,7 +80,6 @@ bool ZVEditorView::handleWebViewCallbackURL(const QString& url) {
   static const QHash<QString, void (View::*)(const Callback&)> callbackHandles = {
       {"callback-dom-loaded", &View::handleDOMLoadedCallback},
       {"callback-input", &View::handleInputCallback},
-      {"callback-selection-changed", &View::handleSelectionChangedCallback},
       {"callback-selection-style", &View::handleSelectionStyleCallback},
       {"callback-new-field", &View::handleNewFieldCallback},
       {"callback-link-tap", &View::handleLinkTappedCallback},
@@ -131,14 +123,8 @@ void ZVEditorView::handleTextUsedCallback(const Callback&) {
 }
 
 void ZVEditorView::handleInputCallback(const Callback& callback) {
-  caret_ = callback.caret();
   if (!callback["id"].isNull()) tell(&Delegate::editorTextDidChange);
   refreshVisibleViewportAndContentSize();
-}
-
-void ZVEditorView::handleSelectionChangedCallback(const Callback& callback) {
-  caret_ = callback.caret();
-  scrollToCaret();
 }
 
 void ZVEditorView::handleSelectionStyleCallback(const Callback& callback) {

@@ -25,6 +25,7 @@ constexpr double kPatience = 60;
 struct Screen final : ZVEditorViewController {
   using ZVEditorViewController::didFinishLoadingEditor;
   using ZVEditorViewController::startEditing;
+  using ZVEditorViewController::stopEditing;
   void addImage(const QString& placeholder, Picture picture) override {
     const QString path = folder + QString("/%1.jpg").arg(++pictures);
     const QByteArray jpeg = picture();
@@ -311,10 +312,40 @@ TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
   type("here");
   EXPECT_TRUE(isInLine("here", 30));
   evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
-  ASSERT_TRUE(driver.waitUntil([&] { return scroll.offset().y() < 100; }, kPatience));
   tick(32);
   type("there");
   EXPECT_TRUE(isInLine("there", 0));
+}
+
+/// Else the second click of a row would select a word further down.
+TEST_F(EditorPageTest, OnlyWritingMovesTheLowestLineUp) {
+  editor().setContents(QString("<div>two words</div>").repeated(60));
+  screen->startEditing();
+  ui::ScrollView& scroll = editor().webView().scrollView();
+  ASSERT_TRUE(driver.waitUntil([&] { return scroll.largestOffset().y() > 600; }, kPatience));
+  scroll.setOffset({0, 600});
+  ASSERT_TRUE(becomesTrue("scrollY === 600"));
+  const QPointF lowest =
+      editor().webView().convert({30, editor().webView().height() - 12}, nullptr);
+  driver.tap(lowest);
+  driver.wait(0.15);
+  driver.tap(lowest);
+  EXPECT_TRUE(becomesTrue("getSelection().toString().trim() === 'two'"));
+  EXPECT_EQ(scroll.offset().y(), 600);
+  type("three");
+  EXPECT_TRUE(becomesTrue("scrollY > 620"));
+  EXPECT_TRUE(body().html.contains("three words"));
+}
+
+TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
+  editor().setContents("A whole story.");
+  screen->startEditing();
+  press(Qt::Key_A);
+  ASSERT_TRUE(becomesTrue("!getSelection().isCollapsed"));
+  screen->stopEditing();
+  screen->startEditing();
+  type(" The end.");
+  EXPECT_EQ(html(), "A whole story. The end.");
 }
 
 TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {

@@ -42,8 +42,6 @@ window.ZVEditor = (() => {
   let savedRange = null;
   /** All text has been deleted, and nothing done since. */
   let isEmptied = false;
-  /** What others have written has moved the caret, which nobody looks for. */
-  let isCaretLed = false;
 
   // --- Reports ---
 
@@ -53,18 +51,6 @@ window.ZVEditor = (() => {
       zelvarHandlers.editor.postMessage(`callback-${name}:${items.join('~')}`);
   const report = (name, values = {}) =>
       post(name, Object.entries(values).map(([key, value]) => `${key}=${encode(value)}`));
-
-  function caret() {
-    const range = currentRange();
-    if (!range || !range.collapsed) return {};
-    const container = range.startContainer;
-    const beside = container.childNodes[range.startOffset - 1] || container;
-    const box = range.getClientRects()[0] ||
-        (beside !== content.node && beside.getBoundingClientRect?.());
-    if (!box) return {};
-    const height = Math.min(box.height, 26);
-    return {yOffset: Math.round(box.bottom - height + scrollY), height: Math.round(height)};
-  }
 
   function reportStyles() {
     const styles = Object.keys(STYLES).filter(name => document.queryCommandState(STYLES[name]));
@@ -149,7 +135,6 @@ window.ZVEditor = (() => {
     };
     getSelection().setBaseAndExtent(
         ...placeOf(anchorNode, anchorOffset), ...placeOf(focusNode, focusOffset));
-    isCaretLed = true;
   }
 
   /**
@@ -597,9 +582,8 @@ window.ZVEditor = (() => {
       this.node.classList.toggle('blank', isBlank(this.node) && this.node.childNodes.length < 2);
       return this.reported !== before;
     }
-    /** The app scrolls to the caret, if it is told where that is. */
-    changed(place = caret()) {
-      if (this.refresh()) report('input', {id: this.node.id, ...place});
+    changed() {
+      if (this.refresh()) report('input', {id: this.node.id});
     }
 
     getHTML(asStored) {
@@ -638,7 +622,12 @@ window.ZVEditor = (() => {
     }
     blur() { this.node.blur(); }
     enableEditing() { this.node.contentEditable = 'true'; }
-    disableEditing() { this.node.contentEditable = 'false'; }
+    disableEditing() {
+      this.node.contentEditable = 'false';
+      // The next word would replace what was selected long ago.
+      if (currentRange()) getSelection().collapseToEnd();
+      savedRange?.collapse();
+    }
     isMultiline() { return this.multiline; }
     setMultiline(multiline) { this.multiline = multiline; }
     isRightToLeftTextEnabled() { return this.node.dir === 'rtl'; }
@@ -806,7 +795,7 @@ window.ZVEditor = (() => {
     if (target.matches(CHECKBOX)) {
       const isChecked = target.toggleAttribute('checked');
       target.src = checkBox(isChecked).getAttribute('src');
-      content.changed({});
+      content.changed();
     } else if (target.matches('img')) {
       report('image-tap', {id: recordOf(target)?.id || '', url: sourceOf(target), meta: target.alt});
     } else if (target.matches('video')) {
@@ -896,14 +885,12 @@ window.ZVEditor = (() => {
     const record = recordOf(event.target);
     if (!record) return;
     if (record.source) event.target.removeAttribute('class');  // no placeholder any more
-    requestAnimationFrame(() => requestAnimationFrame(() => report('input', caret())));
+    requestAnimationFrame(() => requestAnimationFrame(() => report('input')));
   }, true);
   document.addEventListener('selectionchange', () => {
     if (!currentRange()) return;
     passCheckBox();
     editor.backupRange();
-    report('selection-changed', isCaretLed ? {} : caret());
-    isCaretLed = false;
     reportStyles();
   });
   document.addEventListener('fullscreenchange', () =>

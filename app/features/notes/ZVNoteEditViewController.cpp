@@ -415,6 +415,7 @@ void ZVNoteEditViewController::didBeginEditing(ui::TextField&) {
   maskView_->setAlpha(0.8);
   editorView().resignFirstResponder();
   editStateChangeTo(true);
+  followOtherDevices();
 }
 
 void ZVNoteEditViewController::didEndEditing(ui::TextField&) {

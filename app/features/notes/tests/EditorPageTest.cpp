@@ -216,6 +216,18 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenAboveMovesNothingOnTheScreen) {
   EXPECT_EQ(evaluate(place), before);
 }
 
+TEST_F(EditorPageTest, APictureOfThisPhoneStaysWhenOthersWriteBesideIt) {
+  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
+  platform::photos::testing::writePhoto(picture, 1);
+  editor().setContents("<img src=\"" + picture + "\">", {picture});
+  editor().replaceLocalImageWithRemoteImage("http://127.0.0.1:1/p",
+                                            ZVEditorView::uniqueIdOf(picture));
+  ASSERT_TRUE(becomesTrue("document.images[0].naturalWidth === 320"));
+  follow("new<img src=\"http://127.0.0.1:1/p\">");
+  EXPECT_EQ(html(), "new<img src=\"http://127.0.0.1:1/p\">");
+  EXPECT_EQ(evaluate("document.images[0].naturalWidth").toInt(), 320);
+}
+
 TEST_F(EditorPageTest, WhatOthersHaveWrittenReplacesNothingThatWasWrittenHere) {
   screen->startEditing();
   editor().setContents("one");

@@ -110,6 +110,9 @@ void ZVNoteEditViewController::viewDidLoad() {
     const ZelvarNotePtr record = notice.object.as<ZelvarNote>();
     if (noteWrapper_->isSavedElsewhere(record)) noteIsSavedElsewhere(*record);
   });
+  observer_.observe(kNoteHasChangedNotification, [this](const platform::Notification& notice) {
+    if (noteWrapper_->isOfThisNote(notice.object.as<ZelvarNote>())) followOtherDevices();
+  });
   observer_.observe(kNoteIsOpenedNotification, [this](const platform::Notification& notice) {
     const auto opening = notice.object.as<NoteOpening>();
     if (!isEditing() || !noteWrapper_->isOfThisNote(opening->note)) return;
@@ -238,7 +241,8 @@ void ZVNoteEditViewController::followOtherDevices() {
 
 void ZVNoteEditViewController::readyForWork() {
   ZVEditorViewController::readyForWork();
-  content_ == Content::missing ? fetchContent() : loadContent();
+  loadContent();
+  followOtherDevices();  // nothing came into a page that was lost
 }
 
 void ZVNoteEditViewController::loadContent() {
@@ -293,8 +297,7 @@ void ZVNoteEditViewController::noteIsSavedElsewhere(const ZelvarNote& record) {
     draft_.wasSaved();
     stopEditing();
     content_ = Content::missing;
-    // Also while the page slides back in. A text that nothing shows yet could be deleted unseen.
-    if (view()->window() && didFinishLoadingEditor()) fetchContent();
+    if (view()->window()) fetchContent();  // also while the page slides back in
   });
 }
 

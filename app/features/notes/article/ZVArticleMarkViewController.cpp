@@ -58,9 +58,11 @@ void ZVArticleMarkViewController::viewDidLoad() {
   view()->add(webView_)->setDelegate(this);
   buildRemarkView();
   view()->add(bottomToolBar_);
-  observer_.observe(kNoteIsSavedNotification, [this](const platform::Notification& notice) {
-    noteIsSaved(notice.object.as<ZelvarNote>());
-  });
+  for (const QString& name : {kNoteIsSavedNotification, kNoteHasChangedNotification}) {
+    observer_.observe(name, [this](const platform::Notification& notice) {
+      noteIsSaved(notice.object.as<ZelvarNote>());
+    });
+  }
   fetchNote();
 }
 

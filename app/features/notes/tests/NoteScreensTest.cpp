@@ -542,8 +542,7 @@ TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
 
 TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
   const ZelvarNotePtr note = addNote("body");
-  // It is tried again once there is a page, and looked for in the list.
-  for (const char* command : {"14005", "14005", "14030"}) fail(command);
+  fail("14005");
   open(note);
   EXPECT_TRUE(driver.sees("获取笔记内容失败"));
   EXPECT_FALSE(driver.isEnabled("编辑"));
@@ -931,6 +930,23 @@ TEST_F(NoteScreens, ADeletionSparesWhatAnotherDeviceHasWrittenUntilItWasSeen) {
   driver.settle();
   tap("删除笔记");
   EXPECT_EQ(inCloud(), "");
+}
+
+TEST_F(NoteScreens, ADeletionThatIsRefusedTakesNoTextFromTheEditorBelow) {
+  const ZelvarNotePtr note = addNote("body");
+  open(note);
+  tap("编辑");
+  type(" mine");
+  openAbove(note);
+  writeElsewhere(note, "theirs");
+  driver.tap(kTrash);
+  driver.settle();
+  tap("删除笔记");
+  EXPECT_TRUE(driver.sees("笔记已在其他设备上修改，请查看后再删除"));
+  tap(ui::picture("navbar_ic_back"));
+  returnBelow();
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: body mine");
 }
 
 TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUntilSomethingIsWritten) {

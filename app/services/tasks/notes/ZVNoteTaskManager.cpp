@@ -294,7 +294,7 @@ void ZVNoteTaskManager::deleteNotes(
         if (note == known.end()) continue;
         if (result->retCode() == 0) sharedInstance()->dropUnsentNote(*note);
         if (result->retCode() == kNoteHasChangedCode) {
-          ZVNotification::postNotificationName(kNoteIsSavedNotification, *note);
+          ZVNotification::postNotificationName(kNoteHasChangedNotification, *note);
         }
       }
       block(results, error);

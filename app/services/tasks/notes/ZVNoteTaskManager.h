@@ -16,9 +16,10 @@ constexpr int kNoteHasChangedCode = 213005;
 
 /// A save has failed and stays in the queue. Carries the note that was handed over.
 inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUploadFailure");
-/// A screen has handed over a save, or a deletion has met a text of another device. Carries a
-/// record of the note.
+/// A screen has handed over a save. Carries a record of the note.
 inline const QString kNoteIsSavedNotification = QStringLiteral("NoteIsSaved");
+/// A deletion has met a text of another device. Carries a record of the note.
+inline const QString kNoteHasChangedNotification = QStringLiteral("NoteHasChanged");
 
 /// The queue of note saves, one at a time and on any network: pictures first, then the text with
 /// their addresses. It works on copies, and keeps for each note the newest one. A save without an

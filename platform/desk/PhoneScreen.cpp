@@ -77,6 +77,10 @@ bool navigateWithoutText(const QKeyEvent& event) {
     return ui::scroll(*key);
   }
   if (event.matches(QKeySequence::Refresh)) return !event.isAutoRepeat() && ui::refresh();
+  if (event.matches(QKeySequence::SelectAll) || event.matches(QKeySequence::Copy)) {
+    ui::focusShownText();
+    return false;
+  }
   if (event.key() == Qt::Key_Space) return !event.isAutoRepeat() && ui::togglePlaying();
   if (event.key() == Qt::Key_Backspace) return ui::pressKeypad("清除");
   const QString text = typedText(event);

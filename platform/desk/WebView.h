@@ -50,8 +50,7 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   void addHandler(const QString& name);
   /// For pages to write in: a drag selects text, the wheel scrolls.
   void setDragsSelect(bool select) { scroll_->setDragScrolls(!select); }
-  /// Without a tap of the user, as an editor wants it.
-  void becomeFocus();
+  void becomeFocus() override;
   /// While it does not, keys wait: for a page that is typed into before it has loaded.
   void setTakesKeys(bool takes);
   bool hasWaitingText() const;

@@ -119,20 +119,34 @@ TEST_F(Desk, ShiftAndAClickExtendTheSelection) {
 
 /// A web page, which tells the caret's place in points.
 struct Page final : ui::View, ui::KeyTarget {
-  void open() { take(*this); }
-  void keyEvent(QKeyEvent&) override {}
+  void becomeFocus() override { take(*this); }
+  void keyEvent(QKeyEvent& event) override { keys += event.key(); }
   void inputMethodEvent(QInputMethodEvent& event) override { text += event.commitString(); }
   QVariant inputMethodQuery(Qt::InputMethodQuery) override {
     return convert(QRectF(10, 100, 1, 20), nullptr);
   }
 
   QString text;
+  QList<int> keys;
 };
+
+TEST_F(Desk, AShownTextIsCopiedWithoutATapOnIt) {
+  const auto screen = std::make_shared<ui::ViewController>();
+  const auto page = screen->view()->add(std::make_shared<Page>());
+  page->setFrame(screen->view()->bounds());
+  window->setRootController(screen);
+  list->setHidden(true);
+  driver.settle();
+  key(Qt::Key_B, Qt::ControlModifier);
+  key(Qt::Key_A, Qt::ControlModifier);
+  key(Qt::Key_C, Qt::ControlModifier);
+  EXPECT_EQ(page->keys, QList<int>({Qt::Key_A, Qt::Key_C}));
+}
 
 TEST_F(Desk, AnInputMethodOpensAtTheCaretOfAPage) {
   const auto page = window->add(std::make_shared<Page>());
   page->setFrame({0, 200, 375, 400});
-  page->open();
+  page->becomeFocus();
   const QPointF caret = widget.inputMethodQuery(Qt::ImCursorRectangle).toRectF().bottomLeft();
   EXPECT_LT((caret - QPointF(15, 480)).manhattanLength(), 2);
 }
@@ -142,7 +156,7 @@ TEST_F(Desk, AnInputMethodOpensAtTheCaretOfAPage) {
 TEST_F(Desk, ATapEndsWhatIsBeingComposed) {
   const auto page = window->add(std::make_shared<Page>());
   page->setFrame({0, 200, 375, 400});
-  page->open();
+  page->becomeFocus();
   QInputMethodEvent composing("wan le", {});
   QApplication::sendEvent(&widget, &composing);
   EXPECT_EQ(page->text, "");

@@ -9,6 +9,7 @@
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TopPage.h"
+#include "platform/ui/text/KeyTarget.h"
 #include "platform/ui/text/TextInput.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Screen.h"
@@ -223,6 +224,16 @@ void followEnd(ScrollView& list) {
   list.layoutNow();
   list.setOffset({list.offset().x(), list.largestOffset().y()});
   left->offset = list.offset();
+}
+
+bool focusShownText() {
+  ViewController* const page = frontPage();
+  if (!page) return false;
+  const auto texts = reachableViews(
+      *page->view(), [](View& view) { return dynamic_cast<KeyTarget*>(&view) != nullptr; });
+  if (texts.empty()) return false;
+  dynamic_cast<KeyTarget&>(*texts.front()).becomeFocus();
+  return true;
 }
 
 bool togglePlaying() {

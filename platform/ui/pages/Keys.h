@@ -55,6 +55,8 @@ bool scroll(ScrollKey key);
 /// For a list whose content has grown: if End has left it where it is now, it goes on to its new
 /// end.
 void followEnd(ScrollView& list);
+/// Ctrl+A and Ctrl+C: gives the keyboard to the text that the page shows, for it to take them.
+bool focusShownText();
 /// Space: plays or pauses what the page shows.
 bool togglePlaying();
 /// F5: loads the list in front anew.

@@ -16,6 +16,8 @@ class KeyTarget {
   /// The one that has the keyboard now.
   static KeyTarget* current();
 
+  /// Also without a tap of the user.
+  virtual void becomeFocus() = 0;
   virtual void keyEvent(QKeyEvent& event) = 0;
   virtual void inputMethodEvent(QInputMethodEvent& event) = 0;
   virtual QVariant inputMethodQuery(Qt::InputMethodQuery query) = 0;

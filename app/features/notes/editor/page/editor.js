@@ -621,10 +621,12 @@ window.ZVEditor = (() => {
       this.node.focus({preventScroll: true});
     }
     blur() { this.node.blur(); }
-    enableEditing() { this.node.contentEditable = 'true'; }
-    disableEditing() {
-      this.node.contentEditable = 'false';
-      // The next word would replace what was selected long ago.
+    enableEditing() { this.setEditable(true); }
+    disableEditing() { this.setEditable(false); }
+    setEditable(isEditable) {
+      if (this.node.isContentEditable === isEditable) return;
+      this.node.contentEditable = isEditable;
+      // The next word would replace what was selected before.
       if (currentRange()) getSelection().collapseToEnd();
       savedRange?.collapse();
     }

@@ -620,6 +620,17 @@ std::unique_ptr<QMimeData> clipboard(const char* html, const char* text, const Q
   return data;
 }
 
+TEST_F(EditorPageTest, TheLineThatOneIsInIsShown) {
+  editor().setContents("A");
+  screen->startEditing();
+  const QByteArray list = "<ul>" + QByteArray("<li>item</li>").repeated(80) + "</ul>";
+  QGuiApplication::clipboard()->setMimeData(clipboard(list, "item").release());
+  press(Qt::Key_V);
+  EXPECT_TRUE(becomesTrue("scrollY > 1000"));
+  driver.wait(0.3);
+  EXPECT_GT(editor().webView().scrollView().offset().y(), 1000);
+}
+
 /// In the text itself it would make each read of that slow, and a source that only this page knows
 /// would not outlive it.
 TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {

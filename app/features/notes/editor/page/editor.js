@@ -14,6 +14,8 @@ window.ZVEditor = (() => {
   /** How far a line may have moved to be found again. */
   const FAR_LINES = 100;
   const LINE_END = 'br,div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
+  /** Of the menus that the formatting bar opens over the page. */
+  const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';
   /** What the toolbar cannot make. */
   const PASTED_LOOK = '#zvrichTextField :is([style],:not(div,p,ul,ol,li,b,i,u))';
@@ -92,6 +94,17 @@ window.ZVEditor = (() => {
     selection.modify('move', 'backward', 'character');
     range.setEnd(selection.focusNode, selection.focusOffset);
     select(range);
+  }
+
+  /** The engine scrolls there only for what is typed. */
+  function showCaret() {
+    const range = currentRange();
+    if (!range?.collapsed || !content.node.isContentEditable) return;
+    const line = range.startContainer.childNodes[range.startOffset] || range.startContainer;
+    const box = range.getClientRects()[0] || line.getBoundingClientRect?.();
+    const below = box && box.bottom + MENU_HEIGHT - innerHeight;
+    if (below > 0) scrollBy(0, below);
+    if (box?.top < 0) scrollBy(0, box.top);
   }
 
   /** The element of this kind that holds the selection, or that it begins with. */
@@ -859,6 +872,7 @@ window.ZVEditor = (() => {
     }));
   });
   content.node.addEventListener('input', takeOutPictures);
+  content.node.addEventListener('input', () => requestAnimationFrame(showCaret));
   for (const type of ['copy', 'cut']) {
     document.addEventListener(type, event => {
       if (getSelection().isCollapsed) return;
@@ -887,7 +901,10 @@ window.ZVEditor = (() => {
     const record = recordOf(event.target);
     if (!record) return;
     if (record.source) event.target.removeAttribute('class');  // no placeholder any more
-    requestAnimationFrame(() => requestAnimationFrame(() => report('input')));
+    requestAnimationFrame(() => requestAnimationFrame(() => {
+      showCaret();
+      report('input');
+    }));
   }, true);
   document.addEventListener('selectionchange', () => {
     if (!currentRange()) return;

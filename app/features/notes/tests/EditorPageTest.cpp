@@ -277,6 +277,26 @@ TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {
   EXPECT_EQ(html(), "<div>A</div>");
 }
 
+TEST_F(EditorPageTest, WhatIsWrittenBelowAPictureIsALineOfItsOwn) {
+  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
+  platform::photos::testing::writePhoto(picture, 1);
+  editor().setContents("<div><img src=\"" + picture + "\"></div><div>A</div>", {picture});
+  screen->startEditing();
+  ASSERT_TRUE(becomesTrue("document.images[0]?.naturalWidth === 320"));
+  driver.tap(editor().webView().convert({100, 100}, nullptr));
+  type("B");
+  type("C");
+  EXPECT_TRUE(html().ends_with("\"></div><div>BC</div><div>A</div>")) << html();
+
+  driver.tap(editor().webView().convert({100, 100}, nullptr));
+  evaluate("0");
+  QInputMethodEvent composing("ni", {});
+  ui::KeyTarget::current()->inputMethodEvent(composing);
+  type("你");
+  type("好");
+  EXPECT_TRUE(html().ends_with("\"></div><div>你好</div><div>BC</div><div>A</div>")) << html();
+}
+
 TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {
   editor().setContents("keep me");
   screen->startEditing();

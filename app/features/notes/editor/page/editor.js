@@ -107,6 +107,11 @@ window.ZVEditor = (() => {
     if (box?.top < 0) scrollBy(0, box.top);
   }
 
+  function nodeBeforeCaret() {
+    const {focusNode, focusOffset} = getSelection();
+    return focusOffset ? focusNode.childNodes[focusOffset - 1] : focusNode.previousSibling;
+  }
+
   /** The element of this kind that holds the selection, or that it begins with. */
   function selected(selector) {
     const range = currentRange();
@@ -202,6 +207,13 @@ window.ZVEditor = (() => {
     for (const [style, isOn] of styles) {
       if (document.queryCommandState(style) !== isOn) document.execCommand(style);
     }
+  }
+
+  /** What is written below a picture would be one line with it, and be selected and replaced so. */
+  function leavePicture() {
+    const before = currentRange()?.collapsed && nodeBeforeCaret();
+    const isInText = before && before.offsetHeight < 2 * MENU_HEIGHT;
+    return before?.matches?.(PHOTO) && !isInText && document.execCommand('insertParagraph');
   }
 
   /** Of a text in no element of its own, the engine would take the line away with the last letter. */
@@ -545,9 +557,7 @@ window.ZVEditor = (() => {
 
   /** From behind the line's check box, it leads to the line above. */
   function pressLeft({shiftKey}) {
-    const {focusNode, focusOffset} = getSelection();
-    const before = focusOffset ? focusNode.childNodes[focusOffset - 1] : focusNode.previousSibling;
-    if (isOfLine(before)) {
+    if (isOfLine(nodeBeforeCaret())) {
       getSelection().modify(shiftKey ? 'extend' : 'move', 'backward', 'character');
     }
   }
@@ -832,6 +842,12 @@ window.ZVEditor = (() => {
       if (/Paragraph|LineBreak/.test(inputType)) setTimeout(beginStep);
     });
   }
+  content.node.addEventListener('beforeinput', event => {
+    if (event.inputType !== 'insertText' || !leavePicture()) return;
+    event.preventDefault();
+    exec('insertText', event.data);
+  });
+  content.node.addEventListener('compositionstart', leavePicture);
   document.addEventListener('pointerup', passCheckBox);
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;

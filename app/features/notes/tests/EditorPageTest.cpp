@@ -435,7 +435,8 @@ TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {
   for (const auto& [caret, key, held, expected] : kCases) {
     load(caret);
     press(key, held);
-    type("|");
+    press(Qt::Key_Bar, Qt::NoModifier, "|");
+    ASSERT_TRUE(driver.waitUntil([&] { return body().html.contains("|"); }, kPatience));
     EXPECT_EQ(lines(), expected);
   }
   load("1");

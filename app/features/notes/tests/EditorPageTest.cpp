@@ -724,6 +724,7 @@ TEST_F(EditorPageTest, WhatIsWrittenBelowAPasteIsTheNotesOwnText) {
       {R"(<h2 style="color:red">A</h2>)", 1, "<div>|</div>"},
       {R"(<font face="serif">A</font>)", 1, "<div>|</div>"},
       {R"(<ul><li style="color:red">A</li></ul>)", 1, "<li>|</li></ul>"},
+      {R"(<ul><li style="margin:4px">A</li></ul>)", 1, "<ul><li>A</li><li>|</li></ul>"},
       {R"(<ul style="color:red"><li>A</li></ul>)", 2, "</ul><div><div>|</div></div>"},
       {R"(<span style="color:red">A</span>)", 1, R"(<div><input type="checkbox">|<br></div>)",
        R"(<input type="checkbox">milk)"},

@@ -460,6 +460,8 @@ window.ZVEditor = (() => {
     pictures.forEach((picture, svg) => svg.replaceWith(picture));
     darkenPaleLetters(page);
     page.remove();
+    // The items that are written between them have the note's own place.
+    each('li', ({style}) => { style.margin = style.padding = ''; });
     // The engine would take bare spans out, too, but needs milliseconds for each.
     each('[style=""]', node => node.removeAttribute('style'));
     each('span', node => node.attributes.length || node.replaceWith(...node.childNodes));

@@ -262,7 +262,7 @@ TEST(TextEditor, ACaretWhereALineWrapsKnowsItsLine) {
   });
 }
 
-TEST(TextEditor, TwoTapsSelectTheWordBelowThemAndNoLineBreak) {
+TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
   Phone phone;
   phone.run([] {
     TextEditor editor;
@@ -278,6 +278,12 @@ TEST(TextEditor, TwoTapsSelectTheWordBelowThemAndNoLineBreak) {
       EXPECT_EQ(editor.selectedText(), "");
     }
     EXPECT_EQ(editor.selection().start, editor.text().size()) << "the last tap was below the text";
+    const std::pair<QPointF, const char*> kLines[] = {
+        {{5, 10}, "go on"}, {{5, 40}, ""}, {{5, 70}, "there"}};
+    for (const auto& [point, line] : kLines) {
+      editor.tap(point, 3);
+      EXPECT_EQ(editor.selectedText(), line);
+    }
   });
 }
 

@@ -194,11 +194,14 @@ QTextLine TextEditor::lineAt(double y) const {
 }
 
 void TextEditor::tap(QPointF point, int taps, bool extends) {
-  if (taps >= 3 && !extends) return press(Key::selectAll, false);
   // Whoever taps below a text means to go on with it.
   const bool isBelowText = multiline_ && point.y() > size().height();
   if (isBelowText) return moveTo({static_cast<int>(text_.size())}, extends);
   const int letter = lineAt(point.y()).xToCursor(point.x(), QTextLine::CursorOnCharacter);
+  if (taps >= 3 && !extends) {
+    const auto start = static_cast<int>(text_.left(letter).lastIndexOf('\n')) + 1;
+    return select({start, static_cast<int>(text_.mid(start).section('\n', 0, 0).size())});
+  }
   const bool isInWord = letter < text_.size() && !text_[letter].isSpace();
   if (taps < 2 || extends || secure_ || !isInWord) return moveTo(placeAt(point), extends);
   QTextBoundaryFinder words(QTextBoundaryFinder::Word, text_);

@@ -420,6 +420,7 @@ TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {
       {"2", Qt::Key_Home, Qt::ShiftModifier, "A,[]|,[]C"},
       {"1", Qt::Key_Down, Qt::ShiftModifier, "A,[]|C"},
       {"1", Qt::Key_Left, Qt::NoModifier, "A|,[]B,[]C"},
+      {"2", Qt::Key_Delete, Qt::NoModifier, "A,[]B|C"},
   };
   const auto lines = [&] {
     QString text = body().html;

@@ -564,6 +564,16 @@ window.ZVEditor = (() => {
     }
   }
 
+  /** At the end of a line, it takes the check box of the one that it draws up. */
+  function pressDelete({ctrlKey, shiftKey}) {
+    const selection = getSelection();
+    if (ctrlKey || shiftKey || !selection.isCollapsed || textBeside('forward')) return;
+    selection.modify('extend', 'forward', 'character');
+    if (isOfLine(selection.focusNode.childNodes[selection.focusOffset])) {
+      selection.modify('extend', 'forward', 'character');
+    }
+  }
+
   /** From an empty line, the engine would go to the beginning of the text. */
   function pressHome(event) {
     if (event.ctrlKey || textBeside('backward')) return;
@@ -859,6 +869,7 @@ window.ZVEditor = (() => {
     }
     if (event.key === 'Tab') pressTab(event);
     if (event.key === 'ArrowLeft') pressLeft(event);
+    if (event.key === 'Delete') pressDelete(event);
     if (event.key === 'Home') pressHome(event);
     if (event.key === 'End') pressEnd(event);
   });

@@ -11,13 +11,13 @@
 namespace ui {
 namespace {
 
-/// Only drags that start at the left edge.
+/// Only drags that start at the left edge. Texts begin at 16 points, where the mouse selects them.
 class EdgePan final : public PanGesture {
  public:
   bool follows(QPointF direction) const override { return direction.x() > std::abs(direction.y()); }
 
  protected:
-  bool startsOn(const Touch& touch) const override { return touch.in(view()).x() < 20; }
+  bool startsOn(const Touch& touch) const override { return touch.in(view()).x() < 12; }
   bool goesFirst() const override { return true; }
 };
 

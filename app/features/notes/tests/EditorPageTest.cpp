@@ -460,6 +460,11 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";
   EXPECT_EQ(html(), ticked + "one<br><div>" + ticked + "two</div><div>" + ticked +
                         "three</div><div>four</div>");
+
+  editor().setContents("<video controls></video>one");  // the engine leads nowhere from there
+  press(Qt::Key_A);
+  editor().insertCheckbox(true);
+  EXPECT_EQ(html(), "<video controls=\"\"></video>" + ticked + "one");
 }
 
 TEST_F(EditorPageTest, ALineStaysWhenItsTextGoes) {
@@ -651,6 +656,18 @@ TEST_F(EditorPageTest, TheLineThatOneIsInIsShown) {
   EXPECT_TRUE(becomesTrue("scrollY > 1000"));
   driver.wait(0.3);
   EXPECT_GT(editor().webView().scrollView().offset().y(), 1000);
+
+  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
+  platform::photos::testing::writePhoto(picture, 1);
+  editor().setContents(QString("line<br>").repeated(200) + "end");
+  evaluate("document.execCommand('selectAll'); getSelection().collapseToEnd()");
+  for (int i = 0; i < 2; ++i) {
+    editor().insertImagePlaceholder();
+    editor().replaceImagePlaceholderWithLocalImage(picture, ZVEditorView::kPlaceholderId);
+    driver.wait(0.5);
+    const QString lowest = "[...document.images].at(-1).getBoundingClientRect().bottom";
+    EXPECT_TRUE(evaluate(lowest + " < innerHeight").toBool());
+  }
 }
 
 /// In the text itself it would make each read of that slow, and a source that only this page knows

@@ -9,7 +9,7 @@ window.ZVEditor = (() => {
   /** Of a web page, and without use in a note. */
   const PARTS_OF_PAGES =
       'script,iframe,object,embed,select,textarea,input:not([type="checkbox"])';
-  /** With more lines side by side, a paste would hold the page up for seconds. */
+  /** Pasted side by side, or with a new check box each, more would hold the page up for seconds. */
   const MANY_LINES = 300;
   /** How far a line may have moved to be found again. */
   const FAR_LINES = 100;
@@ -100,11 +100,15 @@ window.ZVEditor = (() => {
   function showCaret() {
     const range = currentRange();
     if (!range?.collapsed || !content.node.isContentEditable) return;
-    const line = range.startContainer.childNodes[range.startOffset] || range.startContainer;
-    const box = range.getClientRects()[0] || line.getBoundingClientRect?.();
-    const below = box && box.bottom + MENU_HEIGHT - innerHeight;
-    if (below > 0) scrollBy(0, below);
-    if (box?.top < 0) scrollBy(0, box.top);
+    const {startContainer, startOffset} = range;
+    const {childNodes} = startContainer;
+    const beside = childNodes[startOffset - 1] || childNodes[0] || startContainer;
+    const box = range.getClientRects()[0] || beside.getBoundingClientRect?.();
+    if (!box) return;
+    // Beside a picture, the caret stands at its lower end.
+    const above = Math.max(box.top, box.bottom - MENU_HEIGHT);
+    const below = box.bottom + MENU_HEIGHT - innerHeight;
+    if (above < 0 || below > 0) scrollBy(0, above < 0 ? above : below);
   }
 
   function nodeBeforeCaret() {
@@ -143,6 +147,9 @@ window.ZVEditor = (() => {
 
   /** The caret, and each end of a selection, stays with its letters. */
   function exchangeText(text, wanted) {
+    // While nothing is selected, the engine lays the page out to say so.
+    const isSelected = [savedRange?.startContainer, savedRange?.endContainer].includes(text);
+    if (!isSelected) return text.replaceWith(wanted);
     const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
     text.replaceWith(wanted);
     if (anchorNode !== text && focusNode !== text) return;
@@ -636,6 +643,7 @@ window.ZVEditor = (() => {
     /** Unless something has been written since the HTML was `known`. */
     followHTML(known, html) {
       if (this.getHTML(true) !== known || editor.isAddingPictures()) return null;
+      editor.backupRange();
       const highest = document.elementFromPoint(innerWidth / 2, 0);
       const top = highest?.getBoundingClientRect().top;
       follow(this.node, shown(html));
@@ -744,18 +752,25 @@ window.ZVEditor = (() => {
     insertCheckbox(checked) {
       ensureSelection();
       const selection = getSelection();
-      const isAtBox = () => isOfLine(selection.focusNode.childNodes[selection.focusOffset]);
       const range = currentRange().cloneRange();
       selection.collapseToEnd();
       // Where it ends at the beginning of a line, that one is not in it.
       if (!range.collapsed) selection.modify('move', 'backward', 'character');
-      do {
+      let below = null;
+      for (let lines = 0; lines < MANY_LINES; ++lines) {
         selection.modify('move', 'backward', 'paragraphboundary');
-        if (isAtBox()) selection.modify('extend', 'forward', 'character');
-        exec('insertHTML', checkBox(checked === 'true').outerHTML);
+        // From a video that begins the text, for one, nothing leads up.
+        if (below?.compareBoundaryPoints(Range.START_TO_START, currentRange()) <= 0) break;
+        const first = selection.focusNode.childNodes[selection.focusOffset];
+        if (isOfLine(first)) selection.modify('extend', 'forward', 'character');
+        if (!first?.matches?.('hr,table')) {
+          exec('insertHTML', checkBox(checked === 'true').outerHTML);
+        }
         selection.modify('move', 'backward', 'paragraphboundary');
+        below = currentRange().cloneRange();
         selection.modify('move', 'backward', 'character');
-      } while (!isAtBox() && range.comparePoint(selection.focusNode, selection.focusOffset) >= 0);
+        if (range.comparePoint(selection.focusNode, selection.focusOffset) < 0) break;
+      }
       select(range);
     },
 

@@ -479,6 +479,11 @@ TEST_F(EditorPageTest, ALineStaysWhenItsTextGoes) {
     type("|");
     EXPECT_EQ(html(), "<div>|</div><div>B</div>");
   }
+  editor().setContents("A<hr>one two<div>B</div>");
+  evaluate("find('two')");
+  press(Qt::Key_Backspace, Qt::NoModifier);
+  type("|");
+  EXPECT_EQ(html(), "A<hr>one |<div>B</div>");
 }
 
 TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {

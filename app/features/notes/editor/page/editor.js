@@ -125,13 +125,14 @@ window.ZVEditor = (() => {
     return (node instanceof Element ? node : node.parentElement).closest(selector);
   }
 
+  function lettersBeforeCaret() {
+    const range = currentRange().cloneRange();
+    range.setStart(content.node, 0);
+    return range.toString().length;
+  }
+
   /** The engine moves the caret to the start of a line that it turns into a list item. */
   function keepingCaret(change) {
-    const lettersBeforeCaret = () => {
-      const range = currentRange().cloneRange();
-      range.setStart(content.node, 0);
-      return range.toString().length;
-    };
     let wanted = lettersBeforeCaret();
     change();
     if (!currentRange()?.collapsed || lettersBeforeCaret() === wanted) return;
@@ -228,9 +229,11 @@ window.ZVEditor = (() => {
     const range = currentRange();
     const isBare = range.endContainer instanceof Text && selected(LINE_END) === content.node;
     const hasLines = node => node.querySelector(LINE_END);
-    if (isBare && hasLines(content.node) && !hasLines(range.cloneContents())) {
-      document.execCommand('formatBlock', false, 'div');
-    }
+    if (!isBare || !hasLines(content.node) || hasLines(range.cloneContents())) return;
+    const before = lettersBeforeCaret();
+    document.execCommand('formatBlock', false, 'div');
+    // Below a rule or a table, it moves the caret, and another letter would go.
+    if (lettersBeforeCaret() !== before) document.execCommand('undo');
   }
 
   /** From a later line of an item, the engine would drop the lines above. */

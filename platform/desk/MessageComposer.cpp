@@ -74,7 +74,9 @@ class Form final : public ui::ViewController {
   }
 
   QStringList typedRecipients() const {
-    const QRegularExpression between(isMail() ? "[,;，；、\\h]" : "[,;，；、]");
+    // Within a number, a blank has no seven digits on both sides.
+    const QRegularExpression between(isMail() ? "[,;，；、\\h]"
+                                              : "[,;，；、]|\\h+(?=\\+)|(?<=\\d{7})\\h+(?=\\d{7})");
     QStringList typed = recipients->text().split(between);
     if (!isMail()) std::ranges::transform(typed, typed.begin(), platform::dialledNumber);
     typed.removeAll(QString());

@@ -349,7 +349,7 @@ TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
   EXPECT_TRUE(isInLine("there", 0));
 }
 
-/// Else the second click of a row would select a word further down.
+/// Else a double click would select a word further down, and a drag all that is below.
 TEST_F(EditorPageTest, OnlyWritingMovesTheLowestLineUp) {
   editor().setContents(QString("<div>two words</div>").repeated(60));
   screen->startEditing();
@@ -363,10 +363,13 @@ TEST_F(EditorPageTest, OnlyWritingMovesTheLowestLineUp) {
   driver.wait(0.15);
   driver.tap(lowest);
   EXPECT_TRUE(becomesTrue("getSelection().toString().trim() === 'two'"));
+  driver.wait(0.6);
+  driver.drag(lowest + QPointF(50, 0), lowest - QPointF(14, 0), 0.8);
+  EXPECT_TRUE(becomesTrue("/^two wo?r?$/.test(getSelection().toString())"));
   EXPECT_EQ(scroll.offset().y(), 600);
   type("three");
   EXPECT_TRUE(becomesTrue("scrollY > 620"));
-  EXPECT_TRUE(body().html.contains("three words"));
+  EXPECT_EQ(body().html.count("two words"), 59);
 }
 
 TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {

@@ -264,6 +264,15 @@ TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
   }
 }
 
+TEST_F(EditorPageTest, AClickBetweenTwoParagraphsLeadsToTheEndOfTheFirst) {
+  editor().setContents("<p>one</p><p>two</p>");
+  screen->startEditing();
+  driver.wait(0.6);  // the page does not show it yet
+  driver.tap(editor().webView().convert({200, 39.5}, nullptr));
+  type("|");
+  EXPECT_EQ(html(), "<p>one|</p><p>two</p>");
+}
+
 TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {
   const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
   platform::photos::testing::writePhoto(picture, 1);

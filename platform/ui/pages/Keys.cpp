@@ -226,14 +226,12 @@ void followEnd(ScrollView& list) {
   left->offset = list.offset();
 }
 
-bool focusShownText() {
+void focusShownText() {
   ViewController* const page = frontPage();
-  if (!page) return false;
+  if (!page) return;
   const auto texts = reachableViews(
       *page->view(), [](View& view) { return dynamic_cast<KeyTarget*>(&view) != nullptr; });
-  if (texts.empty()) return false;
-  dynamic_cast<KeyTarget&>(*texts.front()).becomeFocus();
-  return true;
+  if (!texts.empty()) dynamic_cast<KeyTarget&>(*texts.front()).becomeFocus();
 }
 
 bool togglePlaying() {

@@ -56,7 +56,7 @@ bool scroll(ScrollKey key);
 /// end.
 void followEnd(ScrollView& list);
 /// Ctrl+A and Ctrl+C: gives the keyboard to the text that the page shows, for it to take them.
-bool focusShownText();
+void focusShownText();
 /// Space: plays or pauses what the page shows.
 bool togglePlaying();
 /// F5: loads the list in front anew.

@@ -286,6 +286,23 @@ TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {
   EXPECT_EQ(html(), "<div>A</div>");
 }
 
+TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutThePicturesBesideIt) {
+  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
+  platform::photos::testing::writePhoto(picture, 1);
+  const QString image = "<img src=\"" + picture + "\">";
+  editor().setContents("<div>one two" + image + "three" + image + "</div>", {picture});
+  screen->startEditing();
+  ASSERT_TRUE(becomesTrue("document.images[1]?.naturalWidth === 320"));
+  evaluate("getSelection().collapse(document.images[0].parentNode, 0); scrollTo(0, 0)");
+  for (const auto& [picture, line] : {std::pair(0, "one two"), {1, "three"}}) {
+    const QString top = QString("document.images[%1].getBoundingClientRect().top").arg(picture);
+    driver.wait(0.6);
+    driver.tap(editor().webView().convert({30, evaluate(top).toDouble() - 16}, nullptr), 3);
+    EXPECT_TRUE(becomesTrue(QString("getSelection().toString() === '%1'").arg(line)));
+    EXPECT_TRUE(becomesTrue("!getSelection().getRangeAt(0).cloneContents().querySelector('img')"));
+  }
+}
+
 TEST_F(EditorPageTest, WhatIsWrittenBelowAPictureIsALineOfItsOwn) {
   const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
   platform::photos::testing::writePhoto(picture, 1);

@@ -116,6 +116,21 @@ window.ZVEditor = (() => {
     return focusOffset ? focusNode.childNodes[focusOffset - 1] : focusNode.previousSibling;
   }
 
+  /** A line for the eye, though it may be one paragraph with text; others are signs in a text. */
+  const isLine = node => node?.matches?.(PHOTO) && node.offsetHeight >= 2 * MENU_HEIGHT;
+
+  /** Nobody means to replace them with the line above or below that was clicked. */
+  function leaveOutPictures({clientX, clientY}) {
+    const range = currentRange().cloneRange();
+    const clicked = document.caretRangeFromPoint(clientX, clientY);
+    for (const picture of all(PHOTO)) {
+      if (!isLine(picture) || !range.intersectsNode(picture)) continue;
+      const isAbove = clicked.comparePoint(picture, 0) < 0;
+      isAbove ? range.setStartAfter(picture) : range.setEndBefore(picture);
+    }
+    select(range);
+  }
+
   /** The element of this kind that holds the selection, or that it begins with. */
   function selected(selector) {
     const range = currentRange();
@@ -219,9 +234,8 @@ window.ZVEditor = (() => {
 
   /** What is written below a picture would be one line with it, and be selected and replaced so. */
   function leavePicture() {
-    const before = currentRange()?.collapsed && nodeBeforeCaret();
-    const isInText = before && before.offsetHeight < 2 * MENU_HEIGHT;
-    return before?.matches?.(PHOTO) && !isInText && document.execCommand('insertParagraph');
+    const isBelow = currentRange()?.collapsed && isLine(nodeBeforeCaret());
+    return isBelow && document.execCommand('insertParagraph');
   }
 
   /** Of a text in no element of its own, the engine would take the line away with the last letter. */
@@ -846,6 +860,7 @@ window.ZVEditor = (() => {
     const target = event.target;
     const link = target.closest('a');
     if (event.detail > 2 && getSelection().toString().endsWith('\n')) leaveOutLineEnd();
+    if (event.detail > 2 && !target.matches('img')) leaveOutPictures(event);
     if (link) event.preventDefault();
     if (target.matches(CHECKBOX)) {
       const isChecked = target.toggleAttribute('checked');

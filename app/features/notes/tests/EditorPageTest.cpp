@@ -420,6 +420,8 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
       {"<div>" + box + "milk</div>", "<div>" + box + "milk</div><div>" + box + "|<br></div>"},
       {"<div>" + box + "milk</div><div>" + box + "</div>",
        "<div>" + box + "milk</div><div>|</div>"},
+      {"<ul><li>" + box + "milk</li><li>" + box + "</li></ul>",
+       "<ul><li>" + box + "milk</li></ul><div>|</div>"},
       {"<div>" + box + "milk</div><div>eggs</div>",
        "<div>" + box + "milk</div><div>eggs</div><div>|</div>"},
   };

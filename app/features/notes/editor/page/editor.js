@@ -567,6 +567,7 @@ window.ZVEditor = (() => {
     if (!line.toString().trim() && !textBeside('forward')) {
       select(line);
       exec('delete');
+      if (selected('li') && !leavePastedLook()) exec('insertParagraph');
     } else {
       if (!leavePastedLook()) exec('insertParagraph');
       insert(checkBox(false));

@@ -50,6 +50,11 @@ class EditorPageTest : public testing::Test {
     ASSERT_TRUE(driver.waitUntil([&] { return screen->didFinishLoadingEditor(); }, kPatience));
   }
 
+  QString photo() {
+    const QString path = QString::fromStdString(folder.path() / "photo.jpg");
+    platform::photos::testing::writePhoto(path, 1);
+    return path;
+  }
   ZVEditorView& editor() { return screen->editorView(); }
   QVariant evaluate(const QString& script) {
     const auto answer = std::make_shared<std::optional<QVariant>>();
@@ -217,8 +222,7 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenAboveMovesNothingOnTheScreen) {
 }
 
 TEST_F(EditorPageTest, APictureOfThisPhoneStaysWhenOthersWriteBesideIt) {
-  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
-  platform::photos::testing::writePhoto(picture, 1);
+  const QString picture = photo();
   editor().setContents("<img src=\"" + picture + "\">", {picture});
   editor().replaceLocalImageWithRemoteImage("http://127.0.0.1:1/p",
                                             ZVEditorView::uniqueIdOf(picture));
@@ -274,8 +278,7 @@ TEST_F(EditorPageTest, AClickBetweenTwoParagraphsLeadsToTheEndOfTheFirst) {
 }
 
 TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {
-  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
-  platform::photos::testing::writePhoto(picture, 1);
+  const QString picture = photo();
   editor().setContents("<img src=\"" + picture + "\"><div>A</div>", {picture});
   screen->startEditing();
   ASSERT_TRUE(becomesTrue("document.images[0]?.naturalWidth === 320"));
@@ -287,8 +290,7 @@ TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {
 }
 
 TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutThePicturesBesideIt) {
-  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
-  platform::photos::testing::writePhoto(picture, 1);
+  const QString picture = photo();
   const QString image = "<img src=\"" + picture + "\">";
   editor().setContents("<div>one two" + image + "three" + image + "</div>", {picture});
   screen->startEditing();
@@ -304,8 +306,7 @@ TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutThePicturesBesideIt) {
 }
 
 TEST_F(EditorPageTest, WhatIsWrittenBelowAPictureIsALineOfItsOwn) {
-  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
-  platform::photos::testing::writePhoto(picture, 1);
+  const QString picture = photo();
   editor().setContents("<div><img src=\"" + picture + "\"></div><div>A</div>", {picture});
   screen->startEditing();
   ASSERT_TRUE(becomesTrue("document.images[0]?.naturalWidth === 320"));
@@ -693,8 +694,7 @@ TEST_F(EditorPageTest, TheLineThatOneIsInIsShown) {
   driver.wait(0.3);
   EXPECT_GT(editor().webView().scrollView().offset().y(), 1000);
 
-  const QString picture = QString::fromStdString(folder.path() / "photo.jpg");
-  platform::photos::testing::writePhoto(picture, 1);
+  const QString picture = photo();
   editor().setContents(QString("line<br>").repeated(200) + "end");
   evaluate("document.execCommand('selectAll'); getSelection().collapseToEnd()");
   for (int i = 0; i < 2; ++i) {

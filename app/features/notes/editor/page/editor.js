@@ -484,8 +484,6 @@ window.ZVEditor = (() => {
     pictures.forEach((picture, svg) => svg.replaceWith(picture));
     darkenPaleLetters(page);
     page.remove();
-    // The items that are written between them have the note's own place.
-    each('li', ({style}) => { style.margin = style.padding = ''; });
     // The engine would take bare spans out, too, but needs milliseconds for each.
     each('[style=""]', node => node.removeAttribute('style'));
     each('span', node => node.attributes.length || node.replaceWith(...node.childNodes));
@@ -555,7 +553,10 @@ window.ZVEditor = (() => {
   /** Return would go on in the look of a pasted line, which nothing in the toolbar takes away. */
   function leavePastedLook() {
     if (!getSelection().isCollapsed || !selected(PASTED_LOOK) || textBeside('forward')) return false;
-    if (!textBeside('backward')) exec('insertParagraph');
+    const isBehindText = textBeside('backward');
+    // An item goes on as those around it.
+    if (isBehindText && selected('li')?.closest(PASTED_LOOK)) return false;
+    if (!isBehindText) exec('insertParagraph');
     exec('insertHTML', selected('li') ? '<ul><li><br></li></ul>' : NEW_LINE);
     return true;
   }

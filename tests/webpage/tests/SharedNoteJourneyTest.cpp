@@ -41,7 +41,8 @@ TEST(SharedNoteJourney, ItsTextStaysBelowTheSenderFitsTheScreenAndScrolls) {
   };
   EXPECT_TRUE(waitForColor({350, 400}, Qt::blue));
   EXPECT_EQ(host.picture().pixelColor(700, 20), QColor(Qt::white)) << "where the sender stands";
-  EXPECT_EQ(view->scrollView().contentSize().width(), view->width());
+  const auto fits = [&] { return view->scrollView().contentSize().width() == view->width(); };
+  EXPECT_TRUE(driver.waitUntil(fits, kPatience));
   driver.drag({200, 600}, {200, 100});
   EXPECT_TRUE(waitForColor({350, 10}, Qt::blue));
   driver.settle();

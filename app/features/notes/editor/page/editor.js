@@ -89,7 +89,8 @@ window.ZVEditor = (() => {
   /** The engine selects it with the line. What is written instead would draw the next one up. */
   function leaveOutLineEnd() {
     const selection = getSelection();
-    const range = selection.getRangeAt(0).cloneRange();
+    if (!selection.toString().endsWith('\n')) return;
+    const range = currentRange().cloneRange();
     selection.collapseToEnd();
     selection.modify('move', 'backward', 'character');
     range.setEnd(selection.focusNode, selection.focusOffset);
@@ -595,9 +596,8 @@ window.ZVEditor = (() => {
     const selection = getSelection();
     if (ctrlKey || shiftKey || !selection.isCollapsed || textBeside('forward')) return;
     selection.modify('extend', 'forward', 'character');
-    if (isOfLine(selection.focusNode.childNodes[selection.focusOffset])) {
-      selection.modify('extend', 'forward', 'character');
-    }
+    const isBefore = isOfLine(selection.focusNode.childNodes[selection.focusOffset]);
+    isBefore ? selection.modify('extend', 'forward', 'character') : selection.collapseToStart();
   }
 
   /** From an empty line, the engine would go to the beginning of the text. */
@@ -767,7 +767,7 @@ window.ZVEditor = (() => {
       drawCheckBoxes(content.node);
       content.refresh();
     },
-    /** At the beginning of each selected line. */
+    /** At the beginning of each selected line, from the lowest on, up to as many as are quick. */
     insertCheckbox(checked) {
       ensureSelection();
       const selection = getSelection();
@@ -861,8 +861,10 @@ window.ZVEditor = (() => {
   content.node.addEventListener('click', event => {
     const target = event.target;
     const link = target.closest('a');
-    if (event.detail > 2 && getSelection().toString().endsWith('\n')) leaveOutLineEnd();
-    if (event.detail > 2 && !target.matches('img')) leaveOutPictures(event);
+    if (event.detail > 2 && currentRange() && !target.matches('img')) {
+      leaveOutLineEnd();
+      leaveOutPictures(event);
+    }
     if (link) event.preventDefault();
     if (target.matches(CHECKBOX)) {
       const isChecked = target.toggleAttribute('checked');

@@ -187,7 +187,7 @@ void ZVNoteEditViewController::viewWillDisappear(bool animated) {
 void ZVNoteEditViewController::updateBars() {
   const bool isNew = noteWrapper_->isNewNote();
   const bool isBlank = isNew && !noteWrapper_->note() && !hasBody_ && titleField_->text().isEmpty();
-  editButton().setHidden(isBlank || (editLock_ && !isEditing()));
+  editButton().setHidden(isBlank);
   editButton().setEnabled(canEdit());
   editButton().setAlpha(canEdit() ? 1 : 0.4);
   bottomToolBar_->setHidden(isNew || showsFormattingBar_);
@@ -508,14 +508,7 @@ bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
   titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
   hasSaveFailed_ = false;
   for (const QString& source : body->imageUrls) unsavedPictures_.removeAll(source);
-  if (noteWrapper_->isNewNote()) setEditLock(true);
   return true;
-}
-
-void ZVNoteEditViewController::setEditLock(bool isLocked) {
-  editLock_ = isLocked;
-  updateBars();
-  platform::logInfo(kModuleNote, QString("[setEditLock] hidden: %1").arg(int{isLocked}));
 }
 
 /// The body is never replaced: the user may have gone on typing.
@@ -530,11 +523,9 @@ void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
   if (!held || note->fid() != held->fid()) return;  // another editor may have saved it
   ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*noteWrapper_);
   bottomToolBar_->updateStarState();
-  setEditLock(false);
+  updateBars();
 }
 
 void ZVNoteEditViewController::noteUploadFailure(const ZelvarNotePtr& note) {
-  if (!note || note != noteWrapper_->note()) return;
-  hasSaveFailed_ = true;
-  setEditLock(false);
+  if (note && note == noteWrapper_->note()) hasSaveFailed_ = true;
 }

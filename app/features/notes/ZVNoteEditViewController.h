@@ -85,7 +85,6 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void writeDraft();
   void keepDraft(const EditorBody& body);
   void leaveWithoutSaving();
-  void setEditLock(bool isLocked);
   void noteUploadSuccess(const ZelvarNotePtr& note);
   void noteUploadFailure(const ZelvarNotePtr& note);
 
@@ -101,8 +100,6 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   bool shouldAutoFixTitle_;
   bool hasBody_ = false;
   bool showsFormattingBar_ = false;
-  /// A new note's save is under way.
-  bool editLock_ = false;
   bool hasSaveFailed_ = false;
   NoteDraft draft_;
   platform::DelayedCalls calls_;

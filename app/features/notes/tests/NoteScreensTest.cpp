@@ -243,8 +243,7 @@ TEST_F(NoteScreens, WhatIsTypedWhileANewNoteIsOnItsWayStaysAndMakesNoSecondNote)
   type("one");
   fail("14001", Fault::late, 5000);
   tap("保存");
-  EXPECT_FALSE(driver.sees("编辑"));
-  driver.tap(QPointF(100, 300));
+  tap("编辑");
   type(" two");
   EXPECT_EQ(inCloud(), "one: one");
   EXPECT_EQ(page.html, "one two");
@@ -647,6 +646,27 @@ TEST_F(NoteScreens, ANewNoteThatWaitsForTheNetworkCanBeOpenedAndGoesOn) {
   type(" three");
   tap("保存");
   EXPECT_EQ(inCloud(), "one: one two three");
+}
+
+TEST_F(NoteScreens, ANewNoteThatWaitsForTheNetworkCanBeCorrectedAtOnce) {
+  for (const bool isKilled : {true, false}) {
+    world.setOnline(false);
+    open(nullptr);
+    type("one");
+    for (const char* more : {" two", " three"}) {
+      tap("保存");
+      tap("编辑");
+      type(more);
+    }
+    driver.wait(2);
+    if (isKilled) phone.restart();
+    world.setOnline(true);
+    driver.wait(10);
+    if (!isKilled) tap("保存");
+    EXPECT_EQ(inCloud(), "one two three: one two three");
+    deleteAll();
+    showList();
+  }
 }
 
 /// A list that loads slowly still shows it as unsent.

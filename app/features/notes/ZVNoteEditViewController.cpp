@@ -452,17 +452,22 @@ void ZVNoteEditViewController::saveNoteAction() {
 }
 
 void ZVNoteEditViewController::cacelButtonAction() {
+  const bool isInTitle = titleField_->isFocused();
   titleField_->resignFocus();
   editorView().resignFirstResponder();
-  readBody([this](const std::optional<EditorBody>& body) { askBeforeLeaving(body); });
+  readBody([this, isInTitle](const std::optional<EditorBody>& body) {
+    askBeforeLeaving(body, isInTitle);
+  });
 }
 
-void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>& body) {
+void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>& body,
+                                                bool isInTitle) {
   if (!isVisible()) return;
   const bool isBlank = body && titleField_->text().isEmpty() && isBodyTextEmpty(*body);
   if (isBlank || (body && !isContentChanges(*body))) return leaveWithoutSaving();
-  askWhetherToSave(*this, "是否保存该笔记", weakly([this, body](bool saves) {
-    if (!saves) return leaveWithoutSaving();
+  askWhetherToSave(*this, "是否保存该笔记", weakly([=, this](std::optional<bool> saves) {
+    if (!saves) return isInTitle ? void(titleField_->becomeFocus()) : startEditing();
+    if (!*saves) return leaveWithoutSaving();
     if (saveNote(body)) closeNoteEditViewController();
   }));
 }

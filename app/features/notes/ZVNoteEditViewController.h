@@ -78,7 +78,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   bool isContentChanges(const EditorBody& body) const override;
   void saveNoteAction();
   void cacelButtonAction();
-  void askBeforeLeaving(const std::optional<EditorBody>& body);
+  void askBeforeLeaving(const std::optional<EditorBody>& body, bool isInTitle);
   QString titleToSave() const;
   /// False when the user has been told why not.
   bool saveNote(const std::optional<EditorBody>& body);

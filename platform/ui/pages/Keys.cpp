@@ -134,8 +134,10 @@ bool goBack() {
     return true;
   }
   if (auto* const alert = dynamic_cast<Alert*>(page)) {
-    if (alert->cancelIndex() < 0) return false;
-    alert->press(alert->cancelIndex());
+    const int cancel = alert->cancelIndex();
+    if (cancel < 0 && alert->buttonCount() < 2) return false;  // it has to be pressed
+    // Without an answer at once: the next letters may come while it still fades.
+    cancel < 0 ? alert->close(false) : alert->press(cancel);
     return true;
   }
   NavigationController* const stack = page->navigationController();

@@ -60,6 +60,23 @@ TEST_F(Keys, EscapeTakesOneLayerAtATimeAndPrefersThePagesOwnButton) {
   EXPECT_EQ(trail, "cancelled saved ");
 }
 
+TEST_F(Keys, EscapeGivesNoAnswerToAQuestionAndLeavesWhatHasToBePressed) {
+  std::string trail;
+  for (const QStringList& buttons : {QStringList{"否", "是"}, {"升级"}}) {
+    phone.run([&] {
+      const auto alert = Alert::make("问题");
+      for (const QString& title : buttons) {
+        alert->addButton(title, AlertButton::normal, [&] { trail += "pressed "; });
+      }
+      alert->setGone([&](int index) { trail += std::to_string(index); });
+      alert->show();
+    });
+    phone.driver.settle();
+    EXPECT_EQ(press(goBack), buttons.size() == 2);
+  }
+  EXPECT_EQ(trail, "-1");
+}
+
 TEST_F(Keys, EscapeClosesAPageThatHasItsWayOutAtTheRight) {
   std::string trail;
   phone.run([&] {

@@ -55,12 +55,12 @@ void ZVNoteRemarkViewController::viewWillAppear(bool) {
   content_->becomeFocus();
 }
 
-/// The escape key leads here, too, with which others give up a word that they compose.
 void ZVNoteRemarkViewController::cancel() {
   content_->resignFocus();  // ends a composition
   if (trimmed(content_->text()) == article_->noteRemarks()) return dismiss(true);
-  askWhetherToSave(*this, "是否保存该备注", weakly([this](bool saves) {
-    isCancelled_ = !saves;
+  askWhetherToSave(*this, "是否保存该备注", weakly([this](std::optional<bool> saves) {
+    if (!saves) return void(content_->becomeFocus());
+    isCancelled_ = !*saves;
     dismiss(true);
   }));
 }

@@ -735,6 +735,35 @@ TEST_F(NoteScreens, ARemarkThatIsBeingTypedOutlivesAKillUnlessItWasGivenUp) {
   }
 }
 
+/// With the key, others give up a word that they compose.
+TEST_F(NoteScreens, WhoeverPressesEscapeOnceMoreWritesOn) {
+  const auto escapeTwice = [&](const char* question) {
+    phone.run([] { ui::goBack(); });
+    driver.wait(1);
+    EXPECT_TRUE(driver.sees(question));
+    phone.run([] { ui::goBack(); });
+  };
+  open(nullptr);
+  type("text");
+  escapeTwice("是否保存该笔记");
+  EXPECT_TRUE(phone.get([] { return ui::KeyTarget::current() != nullptr; }));
+  tap("text");
+  driver.type(" one");
+  escapeTwice("是否保存该笔记");
+  driver.type(" two");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "text one two: text");
+
+  closeByLink();
+  open(addNote({}, "http://example.org/story"));
+  tap("备注");
+  driver.type("remark");
+  escapeTwice("是否保存该备注");
+  driver.type(" too");
+  tap("完成");
+  EXPECT_EQ(cloudNotes().back().article().comment().html_content(), "remark too");
+}
+
 TEST_F(NoteScreens, TheBodyHasTheKeyboardAgainAfterTheScreenLock) {
   open(nullptr);
   type("text");

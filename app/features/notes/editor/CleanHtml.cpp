@@ -16,7 +16,7 @@ const QSet<QString> kElements = words(
     "a abbr address article aside audio b big blockquote br caption center cite code col colgroup "
     "dd del div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hgroup hr i img "
     "input ins kbd li main mark menu nav ol p pre q s section small source span strike strong sub "
-    "sup table tbody td tfoot th thead tr tt u ul video");
+    "sup table tbody td tfoot th thead time tr tt u ul video");
 const QSet<QString> kVoidElements = words("br col hr img input source");
 /// Their content is no text for a reader.
 const QSet<QString> kDroppedWhole = words("iframe noembed noframes script style title");

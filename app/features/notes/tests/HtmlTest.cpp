@@ -28,6 +28,7 @@ TEST(CleanHtml, KeepsOrdinaryNotesByteForByte) {
            "<i style=\"color: #fff; background-image: linear-gradient(#024, #046)\">a</i>",
            "<article><header>a</header><section>b</section><section>c</section></article>",
            "<video controls=\"\"><source src=\"http://h/v.mp4\" type=\"video/mp4\"></video>",
+           "<p style=\"display: flex; gap: 9px\">Anna<time>3 May</time></p>",
            "<table><tbody><tr><td colspan=2>a</td></tr></tbody></table>",
            "<img src=\"/pictures/1.jpg\"><img src=\"data:image/svg+xml,%3Csvg/%3E\">",
        }) {

@@ -480,6 +480,12 @@ TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {
   driver.drag(corner + QPointF(-8, 9), corner + QPointF(100, 9));
   type("|");
   EXPECT_EQ(lines(), "A,[]|,[]C");
+
+  load("1");
+  press(Qt::Key_End, Qt::ControlModifier | Qt::ShiftModifier);
+  press(Qt::Key_C);
+  const auto copied = [] { return QGuiApplication::clipboard()->text(); };
+  EXPECT_TRUE(driver.waitUntil([&] { return copied() == "☐ B\n☐ C"; }, kPatience)) << "as a text";
 }
 
 TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
@@ -920,14 +926,14 @@ TEST_F(EditorPageTest, WhatIsCutArrivesWithItsFormatsAndPictures) {
   const QString picture = screen->folder + "/photo.jpg";
   platform::photos::testing::writePhoto(picture, 1);
   const QString text =
-      "<ul><li><b>bold&nbsp;</b></li><li><input type=\"checkbox\" checked=\"checked\">"
-      "<img src=\"%1\"></li></ul>";
+      "<ul><li><input type=\"checkbox\"><b>bold&nbsp;</b></li>"
+      "<li><input type=\"checkbox\" checked=\"checked\">milk<img src=\"%1\"></li></ul>";
   editor().setContents(text.arg(picture), {picture});
   screen->startEditing();
   evaluate("document.execCommand('selectAll')");
   press(Qt::Key_X);
   EXPECT_TRUE(becomesTrue("!document.images.length")) << html();
-  EXPECT_TRUE(QGuiApplication::clipboard()->text().contains("bold ")) << "a terminal's space";
+  EXPECT_EQ(QGuiApplication::clipboard()->text(), "☐ bold \n☑ milk") << "with a terminal's space";
   editor().setContents("");
   press(Qt::Key_V);
   const std::string expected = text.arg(screen->folder + "/1.jpg").toStdString();

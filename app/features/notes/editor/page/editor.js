@@ -395,6 +395,27 @@ window.ZVEditor = (() => {
     return stored(holder, portableSourceOf).innerHTML;
   }
 
+  /**
+   * With signs for the check boxes, which the engine leaves out. Of several lines, the first one's may
+   * stand before the selection.
+   */
+  function selectedText() {
+    const selection = getSelection();
+    const {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
+    const range = selection.getRangeAt(0).cloneRange();
+    const hasLines = selection.toString().includes('\n');
+    selection.collapseToStart();
+    if (hasLines && isOfLine(nodeBeforeCaret())) range.setStartBefore(nodeBeforeCaret());
+    const signs = all(CHECKBOX).map(box => box.parentNode.insertBefore(
+        new Text(box.hasAttribute('checked') ? '☑ ' : '☐ '), box));
+    select(range);
+    const text = selection.toString();
+    signs.forEach(sign => sign.remove());
+    selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    // The editor writes some spaces as no-break ones, which a terminal takes for letters.
+    return text.replaceAll('\xa0', ' ');
+  }
+
   /** As data in the text, a photo would be read with it after each key: the app makes a file of it. */
   function takeOutPictures() {
     for (const image of all(`${PHOTO}[src^="data:"]`)) {
@@ -947,9 +968,7 @@ window.ZVEditor = (() => {
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       event.clipboardData.setData('text/html', selectedHTML());
-      // The editor writes some spaces as no-break ones, which a terminal takes for letters.
-      const text = getSelection().toString().replaceAll('\xa0', ' ');
-      event.clipboardData.setData('text/plain', text);
+      event.clipboardData.setData('text/plain', selectedText());
       if (type === 'cut') exec('delete');
     });
   }

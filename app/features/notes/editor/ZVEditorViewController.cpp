@@ -221,19 +221,15 @@ void ZVEditorViewController::addChosenImage(const QImage& image) {
            [image] { return ui::jpegFile(ui::Image(image), kJpegQuality); });
 }
 
-void ZVEditorViewController::endChoosingImage() {
-  endAddingImage(ZVEditorView::kPlaceholderId, {});
-}
-
 void ZVEditorViewController::showPhotoPicker() {
-  editorView_->insertImagePlaceholder();
   const auto loaded = platform::onMain(weakly([this](const QImage& image) {
     if (!image.isNull()) return addChosenImage(image);
     ZVMessageTip::error("选图出错");
-    endChoosingImage();
+    endAddingImage(ZVEditorView::kPlaceholderId, {});
   }));
   photos::pickFromLibrary(*this, weakly([this, loaded](const photos::AssetPtr& asset) {
-    if (!asset) return endChoosingImage();
+    if (!asset) return;
+    editorView_->insertImagePlaceholder();
     const ui::Screen& screen = ui::Screen::main();
     photos::PhotoLibrary::shared()->requestImage(
         asset->localIdentifier, {.pixels = (screen.size() * screen.scale()).toSize(), .fill = true},
@@ -246,11 +242,11 @@ void ZVEditorViewController::showCamera() {
   if (!checkPhotoAccess()) return;
   const photos::Authorization access = photos::Camera::shared()->authorization();
   if (access != notDetermined && access != authorized) return ZVMessageTip::error("请开启拍照权限");
-  editorView_->insertImagePlaceholder();
   photos::Camera::shared()->takePicture(*this, weakly([this](const QImage& image) {
-    if (image.isNull()) return endChoosingImage();
-    ZVAlbumsManager::saveImageToPhotoAlbum(ui::Image(image), {});
+    if (image.isNull()) return;
+    editorView_->insertImagePlaceholder();
     addChosenImage(image);
+    ZVAlbumsManager::saveImageToPhotoAlbum(ui::Image(image), {});
   }));
 }
 

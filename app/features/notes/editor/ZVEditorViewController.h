@@ -88,7 +88,6 @@ class ZVEditorViewController : public ui::ViewController,
 
   void ifAllowsAddImage(std::function<void()> next);
   void addChosenImage(const QImage& image);
-  void endChoosingImage();
   void showPhotoPicker();
   void showCamera();
   void readWaiting();

@@ -121,9 +121,8 @@ TEST_F(EditorPageTest, GivesBackWhatWasWrittenAndTheSameAfterLoadingIt) {
   const std::string text = "<ul><li><input type=\"checkbox\">你好<b>bold</b>";
   EXPECT_TRUE(html().find(text) != std::string::npos) << html();
 
-  const std::string withoutPicture = html();
   editor().insertImagePlaceholder();
-  EXPECT_EQ(html(), withoutPicture);
+  EXPECT_FALSE(body().html.contains("<img")) << html();
   EXPECT_TRUE(body().imageUrls.isEmpty());
   editor().replaceImagePlaceholderWithLocalImage(picture);
   const EditorBody written = body();
@@ -330,7 +329,35 @@ TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {
   evaluate("document.execCommand('selectAll')");
   editor().insertImagePlaceholder();
   editor().removeImagePlaceholder();
-  EXPECT_EQ(html(), "keep me");
+  EXPECT_EQ(html(), "keep me<br><br>");
+}
+
+TEST_F(EditorPageTest, APictureStandsBetweenTheLines) {
+  const QString picture = photo();
+  screen->startEditing();
+  const struct {
+    const char* text;
+    int caret;
+    const char* expected;
+  } cases[] = {
+      {"<div>one two</div><div>three</div>", 7,
+       "<div>one two<br>*<br></div><div>X</div><div>three</div>"},
+      {"<div>one two</div>", 4, "<div>one <br>*<br>Xtwo</div>"},
+      {"<div>one two</div>", 0, "<div>*<br>Xone two</div>"},
+      {"<ol><li>one</li><li>two</li></ol>", 3,
+       "<ol><li>one<br>*<br></li><li>X</li><li>two</li></ol>"},
+  };
+  for (const auto& [text, caret, expected] : cases) {
+    editor().setContents(text);
+    evaluate(QString("getSelection().collapse(document.createTreeWalker("
+                     "document.getElementById('zvrichTextField'), 4).nextNode(), %1)")
+                 .arg(caret));
+    editor().insertImagePlaceholder();
+    editor().replaceImagePlaceholderWithLocalImage(picture);
+    ASSERT_TRUE(becomesTrue("document.images[0]?.naturalWidth === 320"));
+    type("X");
+    EXPECT_EQ(body().html.replace("<img src=\"" + picture + "\">", "*").toStdString(), expected);
+  }
 }
 
 TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
@@ -659,7 +686,7 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
          view.removeVideo("http://h/v");
          view.insertVideo("http://h/w", "http://h/p", "W");
        },
-       R"(word<video src="http://h/w" poster="http://h/p" title="W" controls=""></video>)"},
+       R"(word<br><video src="http://h/w" poster="http://h/p" title="W" controls=""></video><br>)"},
       {[](View& view) {
          view.execEditCommand(bold);
          view.execEditCommand(italic);
@@ -729,13 +756,13 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
     std::unique_ptr<QMimeData> data;
     const char* expected;
   } cases[] = {
-      {"a screenshot", clipboard("", "", red), "red<1>"},
+      {"a screenshot", clipboard("", "", red), "red<br><1><br>"},
       {"a browser's picture", clipboard("<meta><img src=\"http://127.0.0.1:1/a\">", "", red),
-       "red<1>"},
+       "red<br><1><br>"},
       {"another browser's, which also names its address",
        clipboard("<img src=\"http://127.0.0.1:1/a\">", "", red, {QUrl("http://127.0.0.1:1/a")}),
-       "red<1>"},
-      {"files", clipboard("", "/a.jpg", {}, files), "red<1><2>"},
+       "red<br><1><br>"},
+      {"files", clipboard("", "/a.jpg", {}, files), "red<br><1><2><br>"},
       {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
       {"a web page with a form and another page in it",
        clipboard(R"(<i><button>A</button></i><input name="q"><textarea>t</textarea>)"

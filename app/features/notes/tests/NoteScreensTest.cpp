@@ -877,7 +877,7 @@ TEST_F(NoteScreens, ThePlaceholderGoesWhenNoPictureComes) {
   type("text");
   openAlbum();
   tap("取消");
-  EXPECT_TRUE(web->calls.filter("ZVEDitor_placeholderID").last().contains("removeImageByID"));
+  EXPECT_TRUE(web->calls.filter("ZVEDitor_placeholderID").isEmpty());
 
   const QString path = phone.get([] { return ZVFileUtils::noteImageCachePathWithName("x"); });
   QFile blocker(QFileInfo(path).path());

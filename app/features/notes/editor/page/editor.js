@@ -283,11 +283,14 @@ window.ZVEditor = (() => {
     return made;
   }
 
-  /** Behind the selection: a picture or check box never takes the place of text. */
-  function insert(...nodes) {
+  /** Behind the selection, between the lines: the caret cannot stand beside a picture and in a text. */
+  function insert(...pictures) {
     ensureSelection();
     getSelection().collapseToEnd();
-    exec('insertHTML', nodes.map(node => node.outerHTML).join(''));
+    const leaveText = direction => textBeside(direction) && exec('insertLineBreak');
+    leaveText('backward');
+    exec('insertHTML', pictures.map(picture => picture.outerHTML).join(''));
+    leaveText('forward');
   }
 
   function toggleBlock(tag) {
@@ -593,7 +596,7 @@ window.ZVEditor = (() => {
       if (selected('li') && !leavePastedLook()) exec('insertParagraph');
     } else {
       if (!leavePastedLook()) exec('insertParagraph');
-      insert(checkBox(false));
+      exec('insertHTML', checkBox(false).outerHTML);
     }
     return true;
   }

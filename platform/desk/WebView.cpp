@@ -235,8 +235,11 @@ void WebView::scrolled(QPointF offset) {
   if ((offset - scroll_->offset()).manhattanLength() > 1) scroll_->setOffset(offset);
 }
 
+/// The page doesn't tell when its caret moves, beside which an input method opens its list.
 void WebView::repainted() {
   surface_->setNeedsDisplay();
+  ui::Host* const host = ui::Screen::main().host();
+  if (host && ui::KeyTarget::current() == this) host->inputStateChanged();
 }
 
 }  // namespace desk

@@ -4,12 +4,15 @@
 
 #include <QApplication>
 #include <QContextMenuEvent>
+#include <QInputMethod>
 #include <QInputMethodEvent>
 #include <QMenu>
 #include <QMouseEvent>
 #include <QWheelEvent>
 
 #include "platform/desk/AwayWindow.h"
+#include "platform/desk/WebView.h"
+#include "platform/desk/testing/WebRecorder.h"
 #include "platform/events/Application.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/lists/ScrollView.h"
@@ -149,6 +152,22 @@ TEST_F(Desk, AnInputMethodOpensAtTheCaretOfAPage) {
   page->becomeFocus();
   const QPointF caret = widget.inputMethodQuery(Qt::ImCursorRectangle).toRectF().bottomLeft();
   EXPECT_LT((caret - QPointF(15, 480)).manhattanLength(), 2);
+}
+
+TEST_F(Desk, AnInputMethodFollowsTheCaretOfAPage) {
+  testing::WebRecorder* page = nullptr;
+  testing::WebRecorder::install(page);
+  const auto view = window->add(std::make_shared<WebView>());
+  view->loadUrl("https://Zelvar.example");
+  view->becomeFocus();
+  widget.activateWindow();
+  widget.setFocus();
+  bool isTold = false;
+  const QObject untilTheEnd;
+  QObject::connect(QGuiApplication::inputMethod(), &QInputMethod::cursorRectangleChanged,
+                   &untilTheEnd, [&] { isTold = true; });
+  page->events.repainted();
+  EXPECT_TRUE(isTold);
 }
 
 /// Else a button that saves the text would read it too early, and what is typed after a tap on

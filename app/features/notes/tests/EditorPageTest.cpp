@@ -894,6 +894,35 @@ TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {
   }
 }
 
+/// Letters stayed below a picture; in a line, as many behind the word were selected, and replaced.
+TEST_F(EditorPageTest, AnUndoTakesBackAComposedWordAlone) {
+  const QString picture = photo();
+  const QString image = "<div><img src=\"" + picture + "\"></div>";
+  const struct {
+    QString text;
+    const char* caret;
+    QString expected;
+  } cases[] = {{"<div>one two</div>", "line.firstChild, 4", "<div>one Xtwo</div>"},
+               {image, "line, 1", image + "<div>X</div>"}};
+  for (const auto& [text, caret, expected] : cases) {
+    editor().setContents(text, {picture});
+    screen->startEditing();
+    evaluate(QString("line = document.querySelector('#zvrichTextField div');"
+                     "getSelection().collapse(%1)")
+                 .arg(caret));
+    for (const char* const proposal : {"m", "ma", "mao"}) {
+      QInputMethodEvent composing(proposal, {});
+      ui::KeyTarget::current()->inputMethodEvent(composing);
+      EXPECT_TRUE(driver.waitUntil([&] { return body().html.contains(proposal); }, kPatience));
+    }
+    type("猫");
+    press(Qt::Key_Z);
+    EXPECT_TRUE(driver.waitUntil([&] { return !body().html.contains("猫"); }, kPatience));
+    type("X");
+    EXPECT_EQ(html(), expected.toStdString());
+  }
+}
+
 TEST_F(EditorPageTest, AnUndoLeavesNoLetterInANewLine) {
   const auto becomes = [&](const char* expected) {
     return driver.waitUntil([&] { return html() == expected; }, 10);

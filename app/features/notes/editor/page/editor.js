@@ -236,7 +236,9 @@ window.ZVEditor = (() => {
   /** What is written below a picture would be one line with it, and be selected and replaced so. */
   function leavePicture() {
     const isBelow = currentRange()?.collapsed && isLine(nodeBeforeCaret());
-    return isBelow && document.execCommand('insertParagraph');
+    if (!isBelow || !document.execCommand('insertParagraph')) return false;
+    beginStep();
+    return true;
   }
 
   /** Of a text in no element of its own, the engine would take the line away with the last letter. */
@@ -921,6 +923,15 @@ window.ZVEditor = (() => {
     exec('insertText', event.data);
   });
   content.node.addEventListener('compositionstart', leavePicture);
+  // The engine takes back a composed word and selects as many letters behind it, which the next one
+  // would replace.
+  content.node.addEventListener('beforeinput', ({inputType}) => {
+    if (inputType !== 'historyUndo') return;
+    const {length} = content.node.textContent;
+    content.node.addEventListener('input', () => {
+      if (content.node.textContent.length < length) getSelection().collapseToStart();
+    }, {once: true});
+  });
   document.addEventListener('pointerup', passCheckBox);
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;

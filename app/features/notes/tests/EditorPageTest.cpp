@@ -900,16 +900,20 @@ TEST_F(EditorPageTest, AnUndoTakesBackAComposedWordAlone) {
   const QString image = "<div><img src=\"" + picture + "\"></div>";
   const struct {
     QString text;
-    const char* caret;
+    const char* selection;
     QString expected;
-  } cases[] = {{"<div>one two</div>", "line.firstChild, 4", "<div>one Xtwo</div>"},
-               {image, "line, 1", image + "<div>X</div>"}};
-  for (const auto& [text, caret, expected] : cases) {
+  } cases[] = {
+      {"<div>one two</div>", "collapse(line.firstChild, 4)", "<div>one Xtwo</div>"},
+      {"<div>one two</div>", "setBaseAndExtent(line.firstChild, 4, line.firstChild, 5)",
+       "<div>one Xtwo</div>"},
+      {image, "collapse(line, 1)", image + "<div>X</div>"},
+  };
+  for (const auto& [text, selection, expected] : cases) {
     editor().setContents(text, {picture});
     screen->startEditing();
     evaluate(QString("line = document.querySelector('#zvrichTextField div');"
-                     "getSelection().collapse(%1)")
-                 .arg(caret));
+                     "getSelection().%1")
+                 .arg(selection));
     for (const char* const proposal : {"m", "ma", "mao"}) {
       QInputMethodEvent composing(proposal, {});
       ui::KeyTarget::current()->inputMethodEvent(composing);

@@ -927,9 +927,10 @@ window.ZVEditor = (() => {
   // would replace.
   content.node.addEventListener('beforeinput', ({inputType}) => {
     if (inputType !== 'historyUndo') return;
-    const {length} = content.node.textContent;
+    const before = content.node.textContent;
     content.node.addEventListener('input', () => {
-      if (content.node.textContent.length < length) getSelection().collapseToStart();
+      const now = content.node.textContent;
+      if (now !== before && now.length <= before.length) getSelection().collapseToStart();
     }, {once: true});
   });
   document.addEventListener('pointerup', passCheckBox);

@@ -93,6 +93,12 @@ constexpr auto kOwnWorld = QWebEngineScript::ApplicationWorld;
 
 constexpr int64_t kInputCountsMs = 2000;
 
+/// So near to its edge, in its pixels, the engine scrolls on while the mouse selects.
+constexpr double kScrollingEdge = 20;
+
+/// In points: a click that trembles is no drag, which would select a letter.
+constexpr double kTrembling = 3;
+
 /// Some pages never stop, and nobody could leave them.
 constexpr int kMostAlerts = 3;
 
@@ -440,12 +446,22 @@ void EnginePage::scrollSideways(double y, double distance) {
 
 /// The engine counts the clicks itself: which are double ones, it tells by their times. It looks
 /// once more, at the whole pixel, for the letter where a drag began, and selects nothing if that is
-/// another one.
+/// another one. Only a drag that has left the view scrolls it: a line at its edge would end the
+/// selection somewhere else.
 void EnginePage::mouse(Mouse what, QPointF at) {
   QQuickWidget* surface = this->surface();
   if (!surface) return;
   if (what != Mouse::move) noteInput();
-  const QPointF place = (at * scale_).toPoint();
+  if (what == Mouse::down) pressedAt_ = at;
+  if (what == Mouse::move && pressedAt_) {
+    if (QLineF(*pressedAt_, at).length() < kTrembling) return;
+    pressedAt_.reset();
+  }
+  QPointF place = (at * scale_).toPoint();
+  if (what == Mouse::move && place.y() >= 0 && place.y() < surface->height()) {
+    const double lowest = surface->height() - kScrollingEdge;
+    place.setY(std::min(std::max(place.y(), kScrollingEdge), lowest));
+  }
   const bool isDown = what != Mouse::up;
   const auto type = what == Mouse::move ? QEvent::MouseMove
                     : isDown            ? QEvent::MouseButtonPress

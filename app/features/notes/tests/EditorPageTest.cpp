@@ -412,7 +412,7 @@ TEST_F(EditorPageTest, OnlyWritingMovesTheLowestLineUp) {
   scroll.setOffset({0, 600});
   ASSERT_TRUE(becomesTrue("scrollY === 600"));
   const QPointF lowest =
-      editor().webView().convert({30, editor().webView().height() - 12}, nullptr);
+      editor().webView().convert({30, editor().webView().height() - 4}, nullptr);
   driver.tap(lowest);
   driver.wait(0.15);
   driver.tap(lowest);
@@ -638,6 +638,10 @@ TEST_F(EditorPageTest, ADragSelectsAndBringsTheToolbarBack) {
     ASSERT_TRUE(becomesTrue("!getSelection().isCollapsed")) << x;
     evaluate("getSelection().collapseToEnd()");
   }
+  driver.wait(0.6);
+  driver.drag(middle - QPointF(1, 0), middle + QPointF(1, 0));  // a click that trembles
+  driver.wait(0.2);
+  EXPECT_TRUE(evaluate("getSelection().isCollapsed").toBool());
   EXPECT_TRUE(driver.sees(ui::picture("note_font_normal")));
 }
 

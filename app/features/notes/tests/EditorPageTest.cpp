@@ -411,8 +411,7 @@ TEST_F(EditorPageTest, OnlyWritingMovesTheLowestLineUp) {
   ASSERT_TRUE(driver.waitUntil([&] { return scroll.largestOffset().y() > 600; }, kPatience));
   scroll.setOffset({0, 600});
   ASSERT_TRUE(becomesTrue("scrollY === 600"));
-  const QPointF lowest =
-      editor().webView().convert({30, editor().webView().height() - 4}, nullptr);
+  const QPointF lowest = editor().webView().convert({30, editor().webView().height() - 4}, nullptr);
   driver.tap(lowest);
   driver.wait(0.15);
   driver.tap(lowest);

@@ -439,6 +439,7 @@ TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
 TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   const std::string box = "<input type=\"checkbox\">";
   const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  const std::string picture = "<img src=\"http://127.0.0.1:1/a\">";
   const struct {
     std::string line;
     std::string expected;
@@ -449,6 +450,8 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
        "<div>" + box + "milk</div><div>|</div>"},
       {"<ul><li>" + box + "milk</li><li>" + box + "</li></ul>",
        "<ul><li>" + box + "milk</li></ul><div>|</div>"},
+      {"<div>" + box + picture + "</div>",
+       "<div>" + box + picture + "</div><div>" + box + "|<br></div>"},
       {"<div>" + box + "milk</div><div>eggs</div>",
        "<div>" + box + "milk</div><div>eggs</div><div>|</div>"},
   };

@@ -566,15 +566,15 @@ window.ZVEditor = (() => {
     getSelection().setBaseAndExtent(anchorNode, anchor, focusNode, focus);
   }
 
-  /** From the caret to an end of its paragraph. */
+  /** Letters or pictures, if any, between the caret and an end of its paragraph. */
   function textBeside(direction) {
     const selection = getSelection();
     const {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
     selection.collapse(focusNode, focusOffset);
     selection.modify('extend', direction, 'paragraphboundary');
-    const text = selection.toString().trim();
+    const text = currentRange().cloneContents();
     selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
-    return text;
+    return text.textContent.trim() || text.querySelector('img:not(.zv_checkbox),video');
   }
 
   /** Return would go on in the look of a pasted line, which nothing in the toolbar takes away. */
@@ -592,7 +592,7 @@ window.ZVEditor = (() => {
   function continueCheckList() {
     const line = getSelection().isCollapsed && rangeFromCheckBox();
     if (!line) return false;
-    if (!line.toString().trim() && !textBeside('forward')) {
+    if (!textBeside('backward') && !textBeside('forward')) {
       select(line);
       exec('delete');
       if (selected('li') && !leavePastedLook()) exec('insertParagraph');

@@ -40,12 +40,13 @@ std::span<T* const> itemsOf(const GumboVector& vector) {
 /// Before the names of elements that the parser must not know.
 const QString kVeil = "x-";
 
+/// Elements that a page has made up are spans to a browser, too.
 QString nameOf(const GumboElement& element) {
   if (element.tag != GUMBO_TAG_UNKNOWN) return gumbo_normalized_tagname(element.tag);
   GumboStringPiece name = element.original_tag;
   gumbo_tag_from_original_text(&name);
   const QString text = textOf(name).toLower();
-  return text.startsWith(kVeil) ? text.sliced(kVeil.size()) : QString();
+  return text.startsWith(kVeil) ? text.sliced(kVeil.size()) : "span";
 }
 
 QString valueOf(const GumboElement& element, const char* name) {

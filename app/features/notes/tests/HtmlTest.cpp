@@ -59,12 +59,14 @@ TEST(CleanHtml, SurvivesDeepAndTangledInput) {
   }
 }
 
-/// Real pages have links around blocks, and close their formats in any order.
+/// Real pages have links around blocks, close their formats in any order, and make up elements.
 TEST(CleanHtml, ReadsTangledFormatsAsBrowsersDo) {
   const std::pair<const char*, const char*> cases[] = {
       {"<p><a href=\"http://h\"><div>a</div></a></p>",
        "<p><a href=\"http://h\"></a></p><div><a href=\"http://h\">a</a></div><p></p>"},
       {"<b><p>a</b>b</p>c", "<b></b><p><b>a</b>b</p>c"},
+      {"<p style=\"display: flex\">Anna<relative-time onclick=hit()>3 May</relative-time></p>",
+       "<p style=\"display: flex\">Anna<span>3 May</span></p>"},
   };
   for (const auto& [html, cleaned] : cases) EXPECT_EQ(cleanHtml(html).toStdString(), cleaned);
 }

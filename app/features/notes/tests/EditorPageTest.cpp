@@ -353,9 +353,8 @@ TEST_F(EditorPageTest, APictureStandsBetweenTheLines) {
                      "document.getElementById('zvrichTextField'), 4).nextNode(), %1)")
                  .arg(caret));
     editor().insertImagePlaceholder();
-    editor().replaceImagePlaceholderWithLocalImage(picture);
-    ASSERT_TRUE(becomesTrue("document.images[0]?.naturalWidth === 320"));
     type("X");
+    editor().replaceImagePlaceholderWithLocalImage(picture);
     EXPECT_EQ(body().html.replace("<img src=\"" + picture + "\">", "*").toStdString(), expected);
   }
 }

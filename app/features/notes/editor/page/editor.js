@@ -118,7 +118,8 @@ window.ZVEditor = (() => {
   }
 
   /** A line for the eye, though it may be one paragraph with text; others are signs in a text. */
-  const isLine = node => node?.matches?.(PHOTO) && node.offsetHeight >= 2 * MENU_HEIGHT;
+  const isLine = node => node?.matches?.(PHOTO) &&
+      (node.matches('.placeholder') || node.offsetHeight >= 2 * MENU_HEIGHT);
 
   /** Nobody means to replace them with the line above or below that was clicked. */
   function leaveOutPictures({clientX, clientY}) {

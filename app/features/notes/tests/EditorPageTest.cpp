@@ -72,6 +72,11 @@ class EditorPageTest : public testing::Test {
     return answer->value().value();
   }
   std::string html() { return body().html.toStdString(); }
+  std::string lines() {
+    QString text = body().html;
+    text.replace("<input type=\"checkbox\">", "[]").replace("</div><div>", ",");
+    return text.remove("<div>").remove("</div>").remove("<br>").toStdString();
+  }
 
   /// Keys and scripts reach the page by different roads, so each waits for the other.
   void type(const QString& text) {
@@ -481,11 +486,6 @@ TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {
       {"1", Qt::Key_Down, Qt::ShiftModifier, "A,[]|C"},
       {"1", Qt::Key_Left, Qt::NoModifier, "A|,[]B,[]C"},
       {"2", Qt::Key_Delete, Qt::NoModifier, "A,[]B|C"},
-  };
-  const auto lines = [&] {
-    QString text = body().html;
-    text.replace("<input type=\"checkbox\">", "[]").replace("</div><div>", ",");
-    return text.remove("<div>").remove("</div>").remove("<br>").toStdString();
   };
   const auto load = [&](const QString& caret) {
     editor().setContents(list);
@@ -1004,6 +1004,27 @@ TEST_F(EditorPageTest, WhatIsCutArrivesWithItsFormatsAndPictures) {
   const std::string expected = text.arg(screen->folder + "/1.jpg").toStdString();
   EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, kPatience)) << html();
   EXPECT_EQ(platform::files::read(picture), platform::files::read(screen->folder + "/1.jpg"));
+}
+
+TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
+  const struct {
+    QString text;
+    std::optional<Qt::Key> end;  // of the text, if they are pasted there
+    const char* expected;
+  } cases[] = {
+      {"<div>A</div><div>B</div><div>C</div>", {}, "A,B,C"},
+  };
+  for (const auto& [text, end, expected] : cases) {
+    editor().setContents(text);
+    screen->startEditing();
+    evaluate("getSelection().collapse(document.querySelector('#zvrichTextField div'), 1)");
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    press(Qt::Key_End, Qt::ShiftModifier);
+    press(Qt::Key_X);
+    if (end) press(*end);
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return lines() == expected; }, 5)) << lines();
+  }
 }
 
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.

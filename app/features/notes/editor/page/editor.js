@@ -391,6 +391,10 @@ window.ZVEditor = (() => {
     }
     const holder = element('div', {});
     holder.append(inert.importNode(range.cloneContents(), true));
+    // Only the end of that line is selected. The engine would paste nothing for it.
+    if (holder.firstChild?.matches?.(':is(div,p,li):empty')) {
+      holder.firstChild.replaceWith(element('br', {class: 'Apple-interchange-newline'}));
+    }
     const container = range.commonAncestorContainer;
     let around = container instanceof Element ? container : container.parentElement;
     for (; !around.matches('div,p,li,td,th'); around = around.parentElement) {

@@ -1007,12 +1007,16 @@ TEST_F(EditorPageTest, WhatIsCutArrivesWithItsFormatsAndPictures) {
 }
 
 TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
+  const QString box = "<input type=\"checkbox\">";
+  const QString list = "<div>" + box + "A</div><div>" + box + "B</div><div><br></div>";
   const struct {
     QString text;
     std::optional<Qt::Key> end;  // of the text, if they are pasted there
     const char* expected;
   } cases[] = {
       {"<div>A</div><div>B</div><div>C</div>", {}, "A,B,C"},
+      {list, Qt::Key_End, "[],[]A,[]B"},
+      {list, Qt::Key_Home, "[]A,[]B,"},
   };
   for (const auto& [text, end, expected] : cases) {
     editor().setContents(text);

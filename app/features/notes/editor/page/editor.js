@@ -112,10 +112,8 @@ window.ZVEditor = (() => {
     if (above < 0 || below > 0) scrollBy(0, above < 0 ? above : below);
   }
 
-  function nodeBeforeCaret() {
-    const {focusNode, focusOffset} = getSelection();
-    return focusOffset ? focusNode.childNodes[focusOffset - 1] : focusNode.previousSibling;
-  }
+  const nodeBefore = (node, offset) => offset ? node.childNodes[offset - 1] : node.previousSibling;
+  const nodeBeforeRange = range => nodeBefore(range.startContainer, range.startOffset);
 
   /** A line for the eye, though it may be one paragraph with text; others are signs in a text. */
   const isLine = node => node?.matches?.(PHOTO) &&
@@ -236,7 +234,8 @@ window.ZVEditor = (() => {
 
   /** What is written below a picture would be one line with it, and be selected and replaced so. */
   function leavePicture() {
-    const isBelow = currentRange()?.collapsed && isLine(nodeBeforeCaret());
+    const range = currentRange();
+    const isBelow = range?.collapsed && isLine(nodeBeforeRange(range));
     if (!isBelow || !document.execCommand('insertParagraph')) return false;
     beginStep();
     return true;
@@ -380,9 +379,9 @@ window.ZVEditor = (() => {
     return copy;
   }
 
-  /** What is selected of the text, with the formats, list or table that it stands in. */
-  function selectedHTML() {
-    const range = getSelection().getRangeAt(0).cloneRange();
+  /** What there is of the text, with the formats, list or table that it stands in. */
+  function htmlOf(selected) {
+    const range = selected.cloneRange();
     const text = document.createRange();
     text.selectNodeContents(content.node);
     if (range.compareBoundaryPoints(Range.START_TO_START, text) < 0) range.setStart(content.node, 0);
@@ -405,25 +404,22 @@ window.ZVEditor = (() => {
     return stored(holder, portableSourceOf).innerHTML;
   }
 
-  /**
-   * With signs for the check boxes, which the engine leaves out. Of several lines, the first one's may
-   * stand before the selection.
-   */
-  function selectedText() {
+  /** Of several lines, with the check box of the first one, which may stand before the selection. */
+  function copySelection(clipboard) {
     const selection = getSelection();
     const {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
     const range = selection.getRangeAt(0).cloneRange();
     const hasLines = selection.toString().includes('\n');
-    selection.collapseToStart();
-    if (hasLines && isOfLine(nodeBeforeCaret())) range.setStartBefore(nodeBeforeCaret());
+    if (hasLines && isOfLine(nodeBeforeRange(range))) range.setStartBefore(nodeBeforeRange(range));
+    clipboard.setData('text/html', htmlOf(range));
+    // Of check boxes, the engine makes no text.
     const signs = all(CHECKBOX).map(box => box.parentNode.insertBefore(
         new Text(box.hasAttribute('checked') ? '☑ ' : '☐ '), box));
     select(range);
-    const text = selection.toString();
+    // The editor writes some spaces as no-break ones, which a terminal takes for letters.
+    clipboard.setData('text/plain', selection.toString().replaceAll('\xa0', ' '));
     signs.forEach(sign => sign.remove());
     selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
-    // The editor writes some spaces as no-break ones, which a terminal takes for letters.
-    return text.replaceAll('\xa0', ' ');
   }
 
   /** As data in the text, a photo would be read with it after each key: the app makes a file of it. */
@@ -495,6 +491,16 @@ window.ZVEditor = (() => {
     }
   }
 
+  /** As the line has one that it is pasted into. */
+  function leaveOutFirstCheckBox(page) {
+    const box = page.querySelector(CHECKBOX);
+    if (!box) return;
+    const before = document.createRange();
+    before.setStart(page, 0);
+    before.setEndBefore(box);
+    if (!before.toString().trim()) box.remove();
+  }
+
   /**
    * Without what belongs to a page and not to its text. The text gets it only then: the engine
    * undoes no changes but its own.
@@ -508,6 +514,7 @@ window.ZVEditor = (() => {
     each('.Apple-interchange-newline:last-child', node => { node.outerHTML = NEW_LINE; });
     // For a moment it stands where it will be, since its colours and sizes depend on that.
     ensureSelection();
+    if (isOfLine(nodeBeforeRange(currentRange()))) leaveOutFirstCheckBox(page);
     const {startContainer} = currentRange();
     (startContainer instanceof Element ? startContainer : startContainer.parentElement).append(page);
     applyStyleSheets(page);
@@ -617,7 +624,8 @@ window.ZVEditor = (() => {
 
   /** From behind the line's check box, it leads to the line above. */
   function pressLeft({shiftKey}) {
-    if (isOfLine(nodeBeforeCaret())) {
+    const {focusNode, focusOffset} = getSelection();
+    if (isOfLine(nodeBefore(focusNode, focusOffset))) {
       getSelection().modify(shiftKey ? 'extend' : 'move', 'backward', 'character');
     }
   }
@@ -987,8 +995,7 @@ window.ZVEditor = (() => {
       // The clipboard cannot hold a picture that has no bytes yet.
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
-      event.clipboardData.setData('text/html', selectedHTML());
-      event.clipboardData.setData('text/plain', selectedText());
+      copySelection(event.clipboardData);
       if (type === 'cut') exec('delete');
     });
   }

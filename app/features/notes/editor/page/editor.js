@@ -584,9 +584,10 @@ window.ZVEditor = (() => {
     const {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
     selection.collapse(focusNode, focusOffset);
     selection.modify('extend', direction, 'paragraphboundary');
-    const text = currentRange().cloneContents();
+    const text = selection.toString().trim() ||
+        all('img:not(.zv_checkbox),video').find(picture => selection.containsNode(picture));
     selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
-    return text.textContent.trim() || text.querySelector('img:not(.zv_checkbox),video');
+    return text;
   }
 
   /** Return would go on in the look of a pasted line, which nothing in the toolbar takes away. */

@@ -1007,27 +1007,28 @@ TEST_F(EditorPageTest, WhatIsCutArrivesWithItsFormatsAndPictures) {
 }
 
 TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
-  const QString box = "<input type=\"checkbox\">";
-  const QString list = "<div>" + box + "A</div><div>" + box + "B</div><div><br></div>";
-  const struct {
-    QString text;
-    std::optional<Qt::Key> end;  // of the text, if they are pasted there
-    const char* expected;
-  } cases[] = {
-      {"<div>A</div><div>B</div><div>C</div>", {}, "A,B,C"},
-      {list, Qt::Key_End, "[],[]A,[]B"},
-      {list, Qt::Key_Home, "[]A,[]B,"},
-  };
-  for (const auto& [text, end, expected] : cases) {
+  const auto cut = [&](const QString& text, const QString& firstLine) {
     editor().setContents(text);
     screen->startEditing();
-    evaluate("getSelection().collapse(document.querySelector('#zvrichTextField div'), 1)");
+    evaluate("getSelection().collapse(document.querySelector('" + firstLine + "'), 1)");
     press(Qt::Key_Down, Qt::ShiftModifier);
     press(Qt::Key_End, Qt::ShiftModifier);
     press(Qt::Key_X);
-    if (end) press(*end);
+  };
+  for (const auto& [text, firstLine] :
+       {std::pair("<div>A</div><div>B</div><div>C</div>", "div div"),
+        {"A<div>B</div><div>C</div>", "#zvrichTextField"}}) {
+    cut(text, firstLine);
     press(Qt::Key_V);
-    EXPECT_TRUE(driver.waitUntil([&] { return lines() == expected; }, 5)) << lines();
+    EXPECT_TRUE(becomesTrue("zvrichTextField.innerText === 'A\\nB\\nC'")) << text;
+  }
+  const QString box = "<input type=\"checkbox\">";
+  for (const auto& [end, expected] :
+       {std::pair(Qt::Key_End, "[],[]A,[]B"), {Qt::Key_Home, "[]A,[]B,"}}) {
+    cut("<div>" + box + "A</div><div>" + box + "B</div><div><br></div>", "div div");
+    press(end);
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return lines() == expected; }, kPatience)) << lines();
   }
 }
 

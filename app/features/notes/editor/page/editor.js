@@ -390,9 +390,11 @@ window.ZVEditor = (() => {
     }
     const holder = element('div', {});
     holder.append(inert.importNode(range.cloneContents(), true));
-    // Only the end of that line is selected. The engine would paste nothing for it.
-    if (holder.firstChild?.matches?.(':is(div,p,li):empty')) {
-      holder.firstChild.replaceWith(element('br', {class: 'Apple-interchange-newline'}));
+    // Of the first line, only its end may be selected. The engine would paste nothing for it.
+    const [first, second] = holder.childNodes;
+    const isEnd = first?.data === '' || first?.matches?.(':is(div,p,li):empty');
+    if (isEnd && second?.matches?.(`:is(${LINE_END}):not(br)`)) {
+      first.replaceWith(element('br', {class: 'Apple-interchange-newline'}));
     }
     const container = range.commonAncestorContainer;
     let around = container instanceof Element ? container : container.parentElement;
@@ -493,7 +495,7 @@ window.ZVEditor = (() => {
 
   /** As the line has one that it is pasted into. */
   function leaveOutFirstCheckBox(page) {
-    const box = page.querySelector(CHECKBOX);
+    const box = page.querySelector(`${CHECKBOX}:not(li *)`);  // items become lines of their own
     if (!box) return;
     const before = document.createRange();
     before.setStart(page, 0);

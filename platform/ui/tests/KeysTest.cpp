@@ -74,7 +74,9 @@ TEST_F(Keys, EscapeGivesNoAnswerToAQuestionAndLeavesWhatHasToBePressed) {
     phone.driver.settle();
     EXPECT_EQ(press(goBack), buttons.size() == 2);
   }
-  EXPECT_EQ(trail, "-1");
+  phone.driver.tap("升级");
+  phone.driver.settle();
+  EXPECT_EQ(trail, "-1pressed 0");
 }
 
 TEST_F(Keys, EscapeClosesAPageThatHasItsWayOutAtTheRight) {

@@ -328,6 +328,17 @@ TEST_F(EditorPageTest, WhatIsWrittenBelowAPictureIsALineOfItsOwn) {
   EXPECT_TRUE(html().ends_with("\"></div><div>你好</div><div>BC</div><div>A</div>")) << html();
 }
 
+TEST_F(EditorPageTest, ReturnBelowAPictureMakesOneLine) {
+  const QString picture = photo();
+  editor().setContents("<img src=\"" + picture + "\">", {picture});
+  screen->startEditing();
+  ASSERT_TRUE(becomesTrue("document.images[0]?.naturalWidth === 320"));
+  press(Qt::Key_End);
+  press(Qt::Key_Return, Qt::NoModifier, "\r");
+  type("A");
+  EXPECT_TRUE(html().ends_with("\"><div>A</div>")) << html();
+}
+
 TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {
   editor().setContents("keep me");
   screen->startEditing();

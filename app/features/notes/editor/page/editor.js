@@ -112,7 +112,9 @@ window.ZVEditor = (() => {
     if (above < 0 || below > 0) scrollBy(0, above < 0 ? above : below);
   }
 
-  const nodeBefore = (node, offset) => offset ? node.childNodes[offset - 1] : node.previousSibling;
+  /** In the same line. */
+  const nodeBefore = (node, offset) =>
+      node instanceof Text ? !offset && node.previousSibling : node.childNodes[offset - 1];
   const nodeBeforeRange = range => nodeBefore(range.startContainer, range.startOffset);
 
   /** A line for the eye, though it may be one paragraph with text; others are signs in a text. */

@@ -532,5 +532,5 @@ void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
 }
 
 void ZVNoteEditViewController::noteUploadFailure(const ZelvarNotePtr& note) {
-  if (note && note == noteWrapper_->note()) hasSaveFailed_ = true;
+  if (noteWrapper_->isOfThisNote(note)) hasSaveFailed_ = true;
 }

@@ -265,6 +265,22 @@ TEST_F(NoteScreens, AFailedSaveCanBeTriedAgain) {
   EXPECT_EQ(inCloud(), "text: text");
 }
 
+TEST_F(NoteScreens, AFailedCorrectionOfANoteThatHasJustArrivedCanBeTriedAgain) {
+  open(nullptr);
+  type("one");
+  fail("14001", Fault::late, 3000);
+  fail("14001");
+  tap("保存");
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  driver.waitFor("操作失败!");
+  EXPECT_EQ(inCloud(), "one: one");
+  tap("编辑");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "one: one two");
+}
+
 TEST_F(NoteScreens, ATextSurvivesTheProcessOfItsPage) {
   open(nullptr);
   type("Plan today");

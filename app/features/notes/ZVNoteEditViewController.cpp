@@ -526,6 +526,7 @@ void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
   editorView().refreshImages();
   const ZelvarNotePtr held = noteWrapper_->note();
   if (!held || note->fid() != held->fid()) return;  // another editor may have saved it
+  hasSaveFailed_ = false;
   ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*noteWrapper_);
   bottomToolBar_->updateStarState();
   updateBars();

@@ -281,6 +281,20 @@ TEST_F(NoteScreens, AFailedCorrectionOfANoteThatHasJustArrivedCanBeTriedAgain) {
   EXPECT_EQ(inCloud(), "one: one two");
 }
 
+/// The phone has tried again by itself.
+TEST_F(NoteScreens, ANoteThatArrivedAtTheSecondAttemptFollowsOtherDevices) {
+  open(nullptr);
+  type("one");
+  fail("14001", Fault::never);
+  tap("保存");
+  driver.wait(200);
+  const auto note = std::make_shared<ZelvarNote>();
+  note->setFid(cloudNotes().at(0).basic_info().note_id().c_str());
+  writeElsewhere(note, "theirs");
+  driver.wait(30);
+  EXPECT_EQ(page.html, "theirs");
+}
+
 TEST_F(NoteScreens, ATextSurvivesTheProcessOfItsPage) {
   open(nullptr);
   type("Plan today");

@@ -446,8 +446,8 @@ void EnginePage::scrollSideways(double y, double distance) {
 
 /// The engine counts the clicks itself: which are double ones, it tells by their times. It looks
 /// once more, at the whole pixel, for the letter where a drag began, and selects nothing if that is
-/// another one. Only a drag that has left the view scrolls it: a line at its edge would end the
-/// selection somewhere else.
+/// another one. Where one writes, only a drag that has left the view scrolls it: a line at its edge
+/// would end the selection somewhere else.
 void EnginePage::mouse(Mouse what, QPointF at) {
   QQuickWidget* surface = this->surface();
   if (!surface) return;
@@ -458,7 +458,8 @@ void EnginePage::mouse(Mouse what, QPointF at) {
     pressedAt_.reset();
   }
   QPointF place = (at * scale_).toPoint();
-  if (what == Mouse::move && place.y() >= 0 && place.y() < surface->height()) {
+  const bool isInside = place.y() >= 0 && place.y() < surface->height();
+  if (what == Mouse::move && isInside && surface->inputMethodQuery(Qt::ImEnabled).toBool()) {
     const double lowest = surface->height() - kScrollingEdge;
     place.setY(std::min(std::max(place.y(), kScrollingEdge), lowest));
   }

@@ -203,6 +203,16 @@ TEST_F(PageTest, AFingerScrollsAPageThatForbidsScriptsAndWhatIsTooWideForIt) {
   EXPECT_TRUE(waitForColor({20, 150}, Qt::blue));
 }
 
+TEST_F(PageTest, AHandleAtTheEdgeOfAPageCanBeDragged) {
+  view->loadHtml(R"(<body style="margin:0;background:#0f0"><div style="height:3000px"></div>
+    <div style="position:fixed;bottom:0;width:100%;height:8px"
+         onmousemove="document.body.style.background = event.clientX > 180 ? '#00f' : '#f00'">)");
+  ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
+  const double y = view->height() - 4;
+  driver.drag({60, y}, {200, y});
+  EXPECT_TRUE(waitForColor({300, 300}, Qt::blue));
+}
+
 /// It tells late where it was put.
 TEST_F(PageTest, APageStaysWhereItWasScrolledLast) {
   view->loadHtml(R"(<body style='margin:0;background:#0f0'><div style='height:5000px'><script>

@@ -62,14 +62,26 @@ const char kFingerScript[] = R"js((() => {
   const wideAround = node => !node || scrolls(node) ? node : wideAround(node.parentElement);
   window.scrollSideways = (y, distance) =>
       wideAround(document.elementFromPoint(innerWidth / 2, y))?.scrollBy(distance, 0);
+  // The mouse selects no nearer to the edge: see mouse().
+  const showLine = () => {
+    const selected = getSelection();
+    const line = selected.type === 'Caret' && selected.getRangeAt(0).getClientRects()[0];
+    const edge = 24 / devicePixelRatio;
+    if (line) {
+      scrollBy(0, Math.min(line.bottom - edge, 0) || Math.max(line.top + edge - innerHeight, 0));
+    }
+  };
   let dragged = null;
+  let selects = false;
   addEventListener('pointerdown', ({target, clientX}) => {
-    const selects = target.isContentEditable || target.matches('input,textarea');
+    selects = target.isContentEditable || target.matches('input,textarea');
     const wide = selects ? null : wideAround(target);
     dragged = wide && {wide, edge: wide.scrollLeft + clientX};
   }, true);
   addEventListener('pointermove', ({buttons, clientX}) => {
     if (dragged && buttons) dragged.wide.scrollLeft = dragged.edge - clientX;
+    if (selects && buttons) showLine();
+    selects = false;
   }, true);
   addEventListener('selectstart', event => dragged && event.preventDefault(), true);
   addEventListener('dragstart', event => event.preventDefault(), true);

@@ -440,6 +440,32 @@ TEST_F(EditorPageTest, OnlyWritingMovesTheLowestLineUp) {
   EXPECT_EQ(body().html.count("two words"), 59);
 }
 
+/// The next letter replaces what is selected.
+TEST_F(EditorPageTest, ADragInALineThatIsHalfHiddenSelectsThere) {
+  editor().setContents(QString("<div>two words</div>").repeated(59) + "<div>half a line</div>" +
+                       QString("<div>two words</div>").repeated(59));
+  screen->startEditing();
+  ui::ScrollView& scroll = editor().webView().scrollView();
+  const double height = editor().webView().height();
+  ASSERT_TRUE(driver.waitUntil([&] { return scroll.largestOffset().y() > 2000; }, kPatience));
+  const QVariantList line =
+      evaluate(
+          "{ const {top, bottom} = document.querySelector('div div:nth-child(60)')"
+          ".getBoundingClientRect(); [top + scrollY, bottom + scrollY] }")
+          .toList();
+  const std::pair<double, double> places[] = {{line.at(0).toDouble() + 8 - height, height - 4},
+                                              {line.at(1).toDouble() - 8, 4}};
+  for (const auto& [offset, y] : places) {
+    scroll.setOffset({0, offset});
+    ASSERT_TRUE(becomesTrue(QString("Math.abs(scrollY - %1) < 1").arg(offset)));
+    const QPointF at = editor().webView().convert({20, y}, nullptr);
+    driver.drag(at, at + QPointF(55, 0), 0.8);
+    EXPECT_TRUE(becomesTrue("/^(half a|alf a)/.test(getSelection().toString())"))
+        << evaluate("getSelection().toString()").toString().toStdString();
+    driver.wait(0.6);
+  }
+}
+
 TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
   editor().setContents("A whole story.");
   screen->startEditing();

@@ -1054,6 +1054,7 @@ TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
   };
   for (const auto& [text, firstLine] :
        {std::pair("<div>A</div><div>B</div><div>C</div>", "div div"),
+        {"<div>A<br></div><div>B<br></div><div>C</div>", "div div"},
         {"A<div>B</div><div>C</div>", "#zvrichTextField"}}) {
     cut(text, firstLine);
     press(Qt::Key_V);

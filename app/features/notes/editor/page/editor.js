@@ -394,7 +394,7 @@ window.ZVEditor = (() => {
     holder.append(inert.importNode(range.cloneContents(), true));
     // Of the first line, only its end may be selected. The engine would paste nothing for it.
     const [first, second] = holder.childNodes;
-    const isEnd = first?.data === '' || first?.matches?.(':is(div,p,li):empty');
+    const isEnd = first?.data === '' || (first?.matches?.('div,p,li') && isBlank(first));
     if (isEnd && second?.matches?.(`:is(${LINE_END}):not(br)`)) {
       first.replaceWith(element('br', {class: 'Apple-interchange-newline'}));
     }

@@ -462,7 +462,7 @@ void ZVNoteEditViewController::cacelButtonAction() {
 
 void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>& body,
                                                 bool isInTitle) {
-  if (!isVisible()) return;
+  if (!isVisible() || presented()) return;  // the first of two quick presses has asked
   const bool isBlank = body && titleField_->text().isEmpty() && isBodyTextEmpty(*body);
   if (isBlank || (body && !isContentChanges(*body))) return leaveWithoutSaving();
   askWhetherToSave(*this, "是否保存该笔记", weakly([=, this](std::optional<bool> saves) {

@@ -794,6 +794,20 @@ TEST_F(NoteScreens, WhoeverPressesEscapeOnceMoreWritesOn) {
   EXPECT_EQ(cloudNotes().back().article().comment().html_content(), "remark too");
 }
 
+/// The page answers late whether there is anything to save.
+TEST_F(NoteScreens, TwoQuickEscapesAskOnce) {
+  open(nullptr);
+  type("text");
+  phone.run([] {
+    ui::goBack();
+    ui::goBack();
+  });
+  driver.wait(1);
+  tap("否");
+  EXPECT_TRUE(driver.sees("列表"));
+  EXPECT_FALSE(driver.sees("是否保存该笔记"));
+}
+
 TEST_F(NoteScreens, TheBodyHasTheKeyboardAgainAfterTheScreenLock) {
   open(nullptr);
   type("text");

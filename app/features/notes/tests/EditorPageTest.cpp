@@ -553,6 +553,26 @@ TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {
   EXPECT_TRUE(driver.waitUntil([&] { return copied() == "☐ B\n☐ C"; }, kPatience)) << "as a text";
 }
 
+TEST_F(EditorPageTest, LinesThatAreDeletedTakeTheirOwnCheckBoxes) {
+  const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  const std::string rest = "<div><input type=\"checkbox\">B</div><div>" + ticked + "C</div>";
+  for (const std::string& first : {"<div>" + ticked + "A</div>", std::string("<div>A</div>")}) {
+    for (const Qt::Key key : {Qt::Key_Delete, Qt::Key_Backspace, Qt::Key_X}) {
+      editor().setContents(QString::fromStdString(first + rest));
+      screen->startEditing();
+      evaluate("getSelection().collapse(document.querySelector('#zvrichTextField div'), 0)");
+      press(Qt::Key_Home, Qt::NoModifier);
+      press(Qt::Key_Down, Qt::ShiftModifier);
+      press(key, key == Qt::Key_X ? Qt::ControlModifier : Qt::NoModifier);
+      const auto left = [&] { return body().html.remove("<br>").toStdString(); };
+      EXPECT_TRUE(driver.waitUntil([&] { return left() == rest; }, kPatience)) << left();
+      if (key != Qt::Key_X) continue;
+      press(Qt::Key_V);
+      EXPECT_TRUE(driver.waitUntil([&] { return left() == first + rest; }, kPatience)) << left();
+    }
+  }
+}
+
 TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   editor().setContents("one<div><input type=\"checkbox\">two</div><div>three</div><div>four</div>");
   screen->startEditing();
@@ -806,6 +826,8 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
        "red<br><1><br>"},
       {"files", clipboard("", "/a.jpg", {}, files), "red<br><1><2><br>"},
       {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
+      {"columns of a plain text", clipboard("", "A\tB"),
+       "redA<span style=\"white-space: pre;\">\t</span>B"},
       {"a web page with a form and another page in it",
        clipboard(R"(<i><button>A</button></i><input name="q"><textarea>t</textarea>)"
                  R"(<select><option>o</select><iframe src="http://127.0.0.1:1/"></iframe>)",

@@ -398,6 +398,10 @@ window.ZVEditor = (() => {
     if (isEnd && second?.matches?.(`:is(${LINE_END}):not(br)`)) {
       first.replaceWith(element('br', {class: 'Apple-interchange-newline'}));
     }
+    const last = holder.lastChild;
+    if (last !== holder.firstChild && last.matches?.('div,p,li') && isBlank(last)) {
+      last.replaceWith(element('br', {class: 'Apple-interchange-newline'}));
+    }
     const container = range.commonAncestorContainer;
     let around = container instanceof Element ? container : container.parentElement;
     for (; !around.matches('div,p,li,td,th'); around = around.parentElement) {
@@ -515,10 +519,17 @@ window.ZVEditor = (() => {
     drawCheckBoxes(page);
     each(PARTS_OF_PAGES, node => node.remove());
     each('button', node => node.replaceWith(...node.childNodes));
-    each('.Apple-interchange-newline:last-child', node => { node.outerHTML = NEW_LINE; });
     // For a moment it stands where it will be, since its colours and sizes depend on that.
     ensureSelection();
-    if (isOfLine(nodeBeforeRange(currentRange()))) leaveOutFirstCheckBox(page);
+    const isBehindBox = isOfLine(nodeBeforeRange(currentRange()));
+    const lineEnd = page.querySelector('.Apple-interchange-newline:last-child');
+    if (lineEnd && textBeside('forward')) {
+      // The line that is pushed down keeps its check box.
+      if (isBehindBox) getSelection().modify('move', 'backward', 'paragraphboundary');
+    } else {
+      if (isBehindBox) leaveOutFirstCheckBox(page);
+      lineEnd?.replaceWith(isBehindBox ? '' : parse(NEW_LINE).firstChild);
+    }
     const {startContainer} = currentRange();
     (startContainer instanceof Element ? startContainer : startContainer.parentElement).append(page);
     applyStyleSheets(page);
@@ -537,9 +548,11 @@ window.ZVEditor = (() => {
   }
 
   const escaped = text => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-  /** As the engine would make them of a text. */
+  /** As the engine would make them of a text, but that the tabs stay. */
   const paragraphs = text => text.split(/\r?\n/)
-      .map(line => `<div>${escaped(line).replace(/^ | (?= |$)/g, '&nbsp;') || '<br>'}</div>`).join('');
+      .map(line => `<div>${escaped(line).replace(/^ | (?= |$)/g, '&nbsp;') || '<br>'}</div>`).join('')
+      .replace(/<div><br><\/div>$/, '<br class="Apple-interchange-newline">')
+      .replaceAll('\t', '<span style="white-space:pre">\t</span>');
 
   /** The engine would be busy for a minute with a text that no note can hold. */
   function isTooLong(pasted) {
@@ -580,6 +593,22 @@ window.ZVEditor = (() => {
     // Whole lines are selected with theirs.
     if (range.cloneContents().querySelector(LINE_END) && !rangeFromCheckBox()) return;
     getSelection().setBaseAndExtent(anchorNode, anchor, focusNode, focus);
+  }
+
+  /** Lines that are deleted take their own check boxes along, and leave that of the next one. */
+  function selectWholeLines() {
+    const range = currentRange()?.cloneRange();
+    if (!range || !getSelection().toString().includes('\n')) return;
+    const [start, end] = ['collapseToStart', 'collapseToEnd'].map(collapse => {
+      select(range);
+      getSelection()[collapse]();
+      if (textBeside('backward')) return null;
+      const line = currentRange().cloneRange();
+      if (isOfLine(nodeBeforeRange(line))) line.setStartBefore(nodeBeforeRange(line));
+      return line;
+    });
+    if (start && end) start.setEnd(end.startContainer, end.startOffset);
+    select(start && end ? start : range);
   }
 
   /** Letters or pictures, if any, between the caret and an end of its paragraph. */
@@ -960,6 +989,7 @@ window.ZVEditor = (() => {
     }
     if (event.key === 'Tab') pressTab(event);
     if (event.key === 'ArrowLeft') pressLeft(event);
+    if (['Delete', 'Backspace'].includes(event.key)) selectWholeLines();
     if (event.key === 'Delete') pressDelete(event);
     if (event.key === 'Home') pressHome(event);
     if (event.key === 'End') pressEnd(event);
@@ -976,7 +1006,7 @@ window.ZVEditor = (() => {
     const html = event.clipboardData.getData('text/html');
     if (!pictures.length || (html && !isOnePicture(html))) {
       const isLong = text.split('\n').length > MANY_LINES;
-      if (!html && !isLong) return;
+      if (!html && !isLong && !text.includes('\t')) return;
       const pasted = html ? tidied(html) : paragraphs(text);
       event.preventDefault();
       return exec('insertHTML', isLong ? `<div>${pasted}</div>` : pasted);
@@ -1000,6 +1030,7 @@ window.ZVEditor = (() => {
       // The clipboard cannot hold a picture that has no bytes yet.
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
+      selectWholeLines();
       copySelection(event.clipboardData);
       if (type === 'cut') exec('delete');
     });

@@ -991,6 +991,20 @@ TEST_F(EditorPageTest, AnUndoTakesBackAComposedWordAlone) {
   }
 }
 
+/// To be replaced by yet another one.
+TEST_F(EditorPageTest, AnUndoSelectsTheWordThatWasTypedOver) {
+  editor().setContents("one two");
+  screen->startEditing();
+  press(Qt::Key_End, Qt::NoModifier);
+  press(Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier);
+  for (const QChar letter : QString("sugar")) press(Qt::Key_unknown, Qt::NoModifier, letter);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "one sugar"; }, kPatience)) << html();
+  press(Qt::Key_Z);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "one two"; }, kPatience)) << html();
+  type("X");
+  EXPECT_EQ(html(), "one X");
+}
+
 TEST_F(EditorPageTest, AnUndoLeavesNoLetterInANewLine) {
   const auto becomes = [&](const char* expected) {
     return driver.waitUntil([&] { return html() == expected; }, 10);

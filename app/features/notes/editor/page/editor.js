@@ -243,6 +243,19 @@ window.ZVEditor = (() => {
     return true;
   }
 
+  /**
+   * The engine takes back a composed word and selects as many letters behind it, which the next one
+   * would replace. Of a typed word, it rightly selects what that had replaced.
+   */
+  function selectNothingAfterUndo({inputType}) {
+    if (inputType !== 'historyUndo') return;
+    const before = content.node.textContent;
+    content.node.addEventListener('input', () => {
+      const now = content.node.textContent;
+      if (now !== before && now.length <= before.length) getSelection().collapseToStart();
+    }, {once: true});
+  }
+
   /** Of a text in no element of its own, the engine would take the line away with the last letter. */
   function keepLine() {
     const range = currentRange();
@@ -970,16 +983,8 @@ window.ZVEditor = (() => {
     exec('insertText', event.data);
   });
   content.node.addEventListener('compositionstart', leavePicture);
-  // The engine takes back a composed word and selects as many letters behind it, which the next one
-  // would replace.
-  content.node.addEventListener('beforeinput', ({inputType}) => {
-    if (inputType !== 'historyUndo') return;
-    const before = content.node.textContent;
-    content.node.addEventListener('input', () => {
-      const now = content.node.textContent;
-      if (now !== before && now.length <= before.length) getSelection().collapseToStart();
-    }, {once: true});
-  });
+  content.node.addEventListener('compositionstart', () =>
+      content.node.addEventListener('beforeinput', selectNothingAfterUndo));
   document.addEventListener('pointerup', passCheckBox);
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;

@@ -125,7 +125,11 @@ TEST_F(Typing, TheSelectionIsReplaced) {
     phone.host().setClipboardText("");
     field->copy();
     EXPECT_EQ(phone.host().clipboardText(), "") << "a password is not for the clipboard";
+    field->setSecure(false);
+    field->editor().press(TextEditor::Key::left, false, true);
   });
+  phone.driver.paste("all ");
+  EXPECT_EQ(text(), "hello all there") << "a word back from where the selection ends";
 }
 
 TEST_F(Typing, ALongTextShowsItsBeginningOnceTheFieldIsLeft) {

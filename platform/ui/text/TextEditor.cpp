@@ -162,7 +162,8 @@ void TextEditor::press(Key key, bool extends, bool isFar) {
     if (range.length > 0) replace(range, QString(), false);
     return;
   }
-  const bool collapses = chosen.length > 0 && !extends && (key == Key::left || key == Key::right);
+  const bool isStep = !extends && !isFar && (key == Key::left || key == Key::right);
+  const bool collapses = isStep && chosen.length > 0;
   const Place side{key == Key::left ? chosen.start : chosen.end()};
   moveTo(collapses ? side : stepped(key, isFar), extends);
 }

@@ -507,6 +507,11 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
     type("|");
     EXPECT_EQ(html(), expected) << line;
   }
+  editor().setContents("<div><input type=\"checkbox\"></div>");
+  evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
+  QGuiApplication::clipboard()->setText("milk\neggs");
+  press(Qt::Key_V);
+  EXPECT_TRUE(driver.waitUntil([&] { return lines() == "[]milk,[]eggs"; }, kPatience)) << lines();
 }
 
 TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {

@@ -561,9 +561,10 @@ window.ZVEditor = (() => {
   }
 
   const escaped = text => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-  /** As the engine would make them of a text, but that the tabs stay. */
-  const paragraphs = text => text.split(/\r?\n/)
-      .map(line => `<div>${escaped(line).replace(/^ | (?= |$)/g, '&nbsp;') || '<br>'}</div>`).join('')
+  /** As the engine would make them of a text, but that the tabs stay, and further items get a box. */
+  const paragraphs = (text, box) => text.split(/\r?\n/)
+      .map(line => escaped(line).replace(/^ | (?= |$)/g, '&nbsp;'))
+      .map((line, index) => `<div>${line ? (index ? box : '') + line : '<br>'}</div>`).join('')
       .replace(/<div><br><\/div>$/, '<br class="Apple-interchange-newline">')
       .replaceAll('\t', '<span style="white-space:pre">\t</span>');
 
@@ -1011,8 +1012,9 @@ window.ZVEditor = (() => {
     const html = event.clipboardData.getData('text/html');
     if (!pictures.length || (html && !isOnePicture(html))) {
       const isLong = text.split('\n').length > MANY_LINES;
-      if (!html && !isLong && !text.includes('\t')) return;
-      const pasted = html ? tidied(html) : paragraphs(text);
+      const box = rangeFromCheckBox() ? checkBox(false).outerHTML : '';
+      if (!html && !isLong && !box && !text.includes('\t')) return;
+      const pasted = html ? tidied(html) : paragraphs(text, box);
       event.preventDefault();
       return exec('insertHTML', isLong ? `<div>${pasted}</div>` : pasted);
     }

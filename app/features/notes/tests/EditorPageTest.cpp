@@ -1100,6 +1100,10 @@ TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
     cut(text, firstLine);
     press(Qt::Key_V);
     EXPECT_TRUE(becomesTrue("zvrichTextField.innerText === 'A\\nB\\nC'")) << text;
+    cut(text, firstLine);
+    press(Qt::Key_End);
+    press(Qt::Key_V);
+    EXPECT_TRUE(becomesTrue("zvrichTextField.innerText === 'A\\nC\\nB'")) << text;
   }
   const QString box = "<input type=\"checkbox\">";
   for (const auto& [end, expected] :

@@ -534,6 +534,11 @@ window.ZVEditor = (() => {
     each('button', node => node.replaceWith(...node.childNodes));
     // For a moment it stands where it will be, since its colours and sizes depend on that.
     ensureSelection();
+    // At the end of the text, the engine would make two lines of it.
+    each('.Apple-interchange-newline:first-child:not(:last-child)', node => {
+      node.remove();
+      exec('insertParagraph');
+    });
     const isBehindBox = isOfLine(nodeBeforeRange(currentRange()));
     const lineEnd = page.querySelector('.Apple-interchange-newline:last-child');
     if (lineEnd && textBeside('forward')) {

@@ -1115,6 +1115,17 @@ TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
   }
 }
 
+TEST_F(EditorPageTest, ASelectionGoesOnAfterItWasCopied) {
+  editor().setContents("<div>one</div><div>two</div>");
+  screen->startEditing();
+  evaluate(
+      "{ const [one, two] = zvrichTextField.childNodes;"
+      "getSelection().setBaseAndExtent(two.firstChild, 2, one.firstChild, 1) }");
+  press(Qt::Key_C);
+  press(Qt::Key_Left, Qt::ShiftModifier);
+  EXPECT_TRUE(becomesTrue("getSelection().toString() === 'one\\ntw'"));
+}
+
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.
 TEST_F(EditorPageTest, HostileNotesRunNothingAndNameNoFile) {
   evaluate("window.hits = 0; window.hit = () => ++window.hits; 0");

@@ -617,6 +617,7 @@ window.ZVEditor = (() => {
   /** Lines that are deleted take their own check boxes along, and leave that of the next one. */
   function selectWholeLines() {
     const range = currentRange()?.cloneRange();
+    const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
     if (!range || !getSelection().toString().includes('\n')) return;
     const [start, end] = ['collapseToStart', 'collapseToEnd'].map(collapse => {
       select(range);
@@ -626,8 +627,11 @@ window.ZVEditor = (() => {
       if (isOfLine(nodeBeforeRange(line))) line.setStartBefore(nodeBeforeRange(line));
       return line;
     });
-    if (start && end) start.setEnd(end.startContainer, end.startOffset);
-    select(start && end ? start : range);
+    if (!start || !end) {
+      return getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    }
+    start.setEnd(end.startContainer, end.startOffset);
+    select(start);
   }
 
   /** Letters or pictures, if any, between the caret and an end of its paragraph. */

@@ -561,6 +561,7 @@ TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {
 TEST_F(EditorPageTest, LinesThatAreDeletedTakeTheirOwnCheckBoxes) {
   const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";
   const std::string rest = "<div><input type=\"checkbox\">B</div><div>" + ticked + "C</div>";
+  const auto left = [&] { return body().html.remove("<br>").toStdString(); };
   for (const std::string& first : {"<div>" + ticked + "A</div>", std::string("<div>A</div>")}) {
     for (const Qt::Key key : {Qt::Key_Delete, Qt::Key_Backspace, Qt::Key_X}) {
       editor().setContents(QString::fromStdString(first + rest));
@@ -569,12 +570,18 @@ TEST_F(EditorPageTest, LinesThatAreDeletedTakeTheirOwnCheckBoxes) {
       press(Qt::Key_Home, Qt::NoModifier);
       press(Qt::Key_Down, Qt::ShiftModifier);
       press(key, key == Qt::Key_X ? Qt::ControlModifier : Qt::NoModifier);
-      const auto left = [&] { return body().html.remove("<br>").toStdString(); };
       EXPECT_TRUE(driver.waitUntil([&] { return left() == rest; }, kPatience)) << left();
       if (key != Qt::Key_X) continue;
       press(Qt::Key_V);
       EXPECT_TRUE(driver.waitUntil([&] { return left() == first + rest; }, kPatience)) << left();
     }
+  }
+  for (const std::string& empty : {std::string("<div><br></div>"), "<div>" + ticked + "</div>"}) {
+    editor().setContents(QString::fromStdString(empty + rest));
+    evaluate("getSelection().selectAllChildren(document.querySelector('#zvrichTextField div'))");
+    evaluate("getSelection().collapseToEnd()");
+    press(Qt::Key_Delete, Qt::NoModifier);
+    EXPECT_TRUE(driver.waitUntil([&] { return left() == rest; }, kPatience)) << left();
   }
 }
 

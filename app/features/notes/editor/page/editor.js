@@ -687,13 +687,16 @@ window.ZVEditor = (() => {
     }
   }
 
-  /** At the end of a line, it takes the check box of the one that it draws up. */
+  /** It takes the check box of the line that it draws up, but from an empty line that line's own. */
   function pressDelete({ctrlKey, shiftKey}) {
     const selection = getSelection();
     if (ctrlKey || shiftKey || !selection.isCollapsed || textBeside('forward')) return;
+    const isEmpty = !textBeside('backward');
+    const hasBox = isOfLine(nodeBeforeRange(currentRange()));
     selection.modify('extend', 'forward', 'character');
     const isBefore = isOfLine(selection.focusNode.childNodes[selection.focusOffset]);
-    isBefore ? selection.modify('extend', 'forward', 'character') : selection.collapseToStart();
+    if (!isBefore && !(isEmpty && hasBox)) return selection.collapseToStart();
+    isEmpty ? selectWholeLines() : selection.modify('extend', 'forward', 'character');
   }
 
   /** From an empty line, the engine would go to the beginning of the text. */

@@ -269,6 +269,11 @@ TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
     EXPECT_TRUE(becomesTrue("getSelection().toString() === 'one two'"));
     type("x");
     EXPECT_EQ(html(), "<div>x" + rest.toStdString());
+    driver.wait(0.6);
+    driver.tap(editor().webView().convert({200, 20}, nullptr), 2);  // right of the text
+    driver.wait(0.2);
+    type("y");
+    EXPECT_EQ(html(), "<div>xy" + rest.toStdString());
   }
 }
 

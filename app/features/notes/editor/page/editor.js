@@ -89,7 +89,9 @@ window.ZVEditor = (() => {
   /** The engine selects it with the line. What is written instead would draw the next one up. */
   function leaveOutLineEnd() {
     const selection = getSelection();
-    if (!selection.toString().endsWith('\n')) return;
+    const text = selection.toString();
+    if (!text.trim()) return selection.collapseToStart();
+    if (!text.endsWith('\n')) return;
     const range = currentRange().cloneRange();
     selection.collapseToEnd();
     selection.modify('move', 'backward', 'character');
@@ -960,7 +962,7 @@ window.ZVEditor = (() => {
   content.node.addEventListener('click', event => {
     const target = event.target;
     const link = target.closest('a');
-    if (event.detail > 2 && currentRange() && !target.matches('img')) {
+    if (event.detail > 1 && currentRange() && !target.matches('img')) {
       leaveOutLineEnd();
       leaveOutPictures(event);
     }

@@ -588,6 +588,16 @@ TEST_F(EditorPageTest, LinesThatAreDeletedTakeTheirOwnCheckBoxes) {
     press(Qt::Key_Delete, Qt::NoModifier);
     EXPECT_TRUE(driver.waitUntil([&] { return left() == rest; }, kPatience)) << left();
   }
+  for (const auto& [text, moved] : {std::pair("<div><br></div>" + rest, "<div></div>" + rest),
+                                    {"A<br>" + ticked + "B", "A<div>" + ticked + "B</div>"}}) {
+    editor().setContents(QString::fromStdString(text));
+    evaluate("getSelection().collapse(zvrichTextField, 0)");
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    press(Qt::Key_X);
+    EXPECT_TRUE(driver.waitUntil([&] { return left().size() < moved.size() - 4; }, kPatience));
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return left() == moved; }, kPatience)) << left();
+  }
 }
 
 TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {

@@ -407,16 +407,16 @@ window.ZVEditor = (() => {
     }
     const holder = element('div', {});
     holder.append(inert.importNode(range.cloneContents(), true));
+    const lineEnd = () => element('br', {class: 'Apple-interchange-newline'});
+    const last = holder.lastChild;
+    const before = last?.previousSibling;
+    const isBehindLine = before && !before.matches?.('br');  // else a break is an empty line
+    if (isBehindLine && last.matches?.('br,div,p,li') && isBlank(last)) last.replaceWith(lineEnd());
     // Of the first line, only its end may be selected. The engine would paste nothing for it.
     const [first, second] = holder.childNodes;
-    const isEnd = first?.data === '' || (first?.matches?.('div,p,li') && isBlank(first));
-    if (isEnd && second?.matches?.(`:is(${LINE_END}):not(br)`)) {
-      first.replaceWith(element('br', {class: 'Apple-interchange-newline'}));
-    }
-    const last = holder.lastChild;
-    if (last !== holder.firstChild && last.matches?.('div,p,li') && isBlank(last)) {
-      last.replaceWith(element('br', {class: 'Apple-interchange-newline'}));
-    }
+    const isBlankEnd = first?.data === '' || (first?.matches?.('div,p,li') && isBlank(first));
+    const isEnd = range.startOffset > 0 && isBlankEnd;
+    if (isEnd && second?.matches?.(`:is(${LINE_END}):not(br)`)) first.replaceWith(lineEnd());
     const container = range.commonAncestorContainer;
     let around = container instanceof Element ? container : container.parentElement;
     for (; !around.matches('div,p,li,td,th'); around = around.parentElement) {

@@ -600,6 +600,38 @@ TEST_F(EditorPageTest, LinesThatAreDeletedTakeTheirOwnCheckBoxes) {
   }
 }
 
+/// As another program puts it there, or the file manager.
+std::unique_ptr<QMimeData> clipboard(const char* html, const char* text, const QImage& image = {},
+                                     const QList<QUrl>& files = {}) {
+  auto data = std::make_unique<QMimeData>();
+  if (*html) data->setHtml(html);
+  if (*text) data->setText(text);
+  if (!files.isEmpty()) data->setUrls(files);
+  if (!image.isNull()) data->setData("image/png", ui::pngFile(ui::Image(image)));
+  if (!image.isNull()) data->setImageData(image);
+  return data;
+}
+
+TEST_F(EditorPageTest, ALineIsPastedAboveAnItemOrInPlaceOfItsText) {
+  const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  const QByteArray line = "<div>B</div><br class=\"Apple-interchange-newline\">";
+  for (const QByteArray& copied : {QByteArray(), line}) {
+    for (const bool isSelected : {false, true}) {
+      editor().setContents("<div>" + ticked + "A</div>");
+      screen->startEditing();
+      evaluate("getSelection().selectAllChildren(document.images[0].parentNode)");
+      press(Qt::Key_End, Qt::NoModifier);
+      press(Qt::Key_Home, isSelected ? Qt::ShiftModifier : Qt::NoModifier);
+      QGuiApplication::clipboard()->setMimeData(clipboard(copied, "B\n").release());
+      press(Qt::Key_V);
+      const QString box = copied.isEmpty() ? "<input type=\"checkbox\">" : "";
+      const QString expected = isSelected ? "<div>" + ticked + "B</div>"
+                                          : "<div>" + box + "B</div><div>" + ticked + "A</div>";
+      EXPECT_TRUE(driver.waitUntil([&] { return body().html == expected; }, kPatience)) << html();
+    }
+  }
+}
+
 TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   editor().setContents("one<div><input type=\"checkbox\">two</div><div>three</div><div>four</div>");
   screen->startEditing();
@@ -792,18 +824,6 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
     run(editor());
     EXPECT_EQ(html(), expected);
   }
-}
-
-/// As another program puts it there, or the file manager.
-std::unique_ptr<QMimeData> clipboard(const char* html, const char* text, const QImage& image = {},
-                                     const QList<QUrl>& files = {}) {
-  auto data = std::make_unique<QMimeData>();
-  if (*html) data->setHtml(html);
-  if (*text) data->setText(text);
-  if (!files.isEmpty()) data->setUrls(files);
-  if (!image.isNull()) data->setData("image/png", ui::pngFile(ui::Image(image)));
-  if (!image.isNull()) data->setImageData(image);
-  return data;
 }
 
 TEST_F(EditorPageTest, TheLineThatOneIsInIsShown) {

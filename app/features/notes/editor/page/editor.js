@@ -541,15 +541,19 @@ window.ZVEditor = (() => {
       node.remove();
       exec('insertParagraph');
     });
-    const isBehindBox = isOfLine(nodeBeforeRange(currentRange()));
     const lineEnd = page.querySelector('.Apple-interchange-newline:last-child');
-    if (lineEnd && textBeside('forward')) {
+    if (lineEnd) selectWholeLines();
+    const range = currentRange().cloneRange();
+    if (!range.collapsed) select(range);  // textBeside() looks from its end
+    const isBehindBox = isOfLine(nodeBeforeRange(range));
+    const pushesText = lineEnd && textBeside('forward');
+    if (isBehindBox && pushesText && range.collapsed) {
       // The line that is pushed down keeps its check box.
-      if (isBehindBox) getSelection().modify('move', 'backward', 'paragraphboundary');
-    } else {
-      if (isBehindBox) leaveOutFirstCheckBox(page);
-      lineEnd?.replaceWith(isBehindBox ? '' : parse(NEW_LINE).firstChild);
+      getSelection().modify('move', 'backward', 'paragraphboundary');
+    } else if (rangeFromCheckBox()) {
+      leaveOutFirstCheckBox(page);
     }
+    if (!pushesText) lineEnd?.replaceWith(isBehindBox ? '' : parse(NEW_LINE).firstChild);
     const {startContainer} = currentRange();
     (startContainer instanceof Element ? startContainer : startContainer.parentElement).append(page);
     applyStyleSheets(page);
@@ -568,10 +572,10 @@ window.ZVEditor = (() => {
   }
 
   const escaped = text => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-  /** As the engine would make them of a text, but that the tabs stay, and further items get a box. */
+  /** As the engine would make them of a text, but that the tabs stay, and items get a box. */
   const paragraphs = (text, box) => text.split(/\r?\n/)
       .map(line => escaped(line).replace(/^ | (?= |$)/g, '&nbsp;'))
-      .map((line, index) => `<div>${line ? (index ? box : '') + line : '<br>'}</div>`).join('')
+      .map(line => `<div>${line ? box + line : '<br>'}</div>`).join('')
       .replace(/<div><br><\/div>$/, '<br class="Apple-interchange-newline">')
       .replaceAll('\t', '<span style="white-space:pre">\t</span>');
 
@@ -1028,7 +1032,7 @@ window.ZVEditor = (() => {
       const isLong = text.split('\n').length > MANY_LINES;
       const box = rangeFromCheckBox() ? checkBox(false).outerHTML : '';
       if (!html && !isLong && !box && !text.includes('\t')) return;
-      const pasted = html ? tidied(html) : paragraphs(text, box);
+      const pasted = tidied(html || paragraphs(text, box));
       event.preventDefault();
       return exec('insertHTML', isLong ? `<div>${pasted}</div>` : pasted);
     }

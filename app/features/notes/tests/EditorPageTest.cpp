@@ -277,6 +277,16 @@ TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
   }
 }
 
+TEST_F(EditorPageTest, TwoClicksBelowTheTextLeadToItsEnd) {
+  editor().setContents("<div>one</div><div>two</div>");
+  screen->startEditing();
+  evaluate("0");
+  driver.tap(editor().webView().convert({200, 300}, nullptr), 2);
+  driver.wait(0.2);
+  type("three");
+  EXPECT_EQ(html(), "<div>one</div><div>twothree</div>");
+}
+
 TEST_F(EditorPageTest, AClickBetweenTwoParagraphsLeadsToTheEndOfTheFirst) {
   editor().setContents("<p>one</p><p>two</p>");
   screen->startEditing();

@@ -983,6 +983,13 @@ window.ZVEditor = (() => {
       report('link-tap', {url: link.href, title: link.text});
     }
   });
+  // Below the text, the second click would select its last word, and the next letter replace it.
+  content.node.addEventListener('mousedown', event => {
+    const text = document.createRange();
+    text.selectNodeContents(content.node);
+    const isBelow = event.clientY > text.getBoundingClientRect().bottom;
+    if (event.detail > 1 && isBelow) event.preventDefault();
+  });
   for (const type of ['beforeinput', 'paste', 'pointerdown']) {
     content.node.addEventListener(type, () => report('text-used'));
   }

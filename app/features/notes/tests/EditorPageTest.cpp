@@ -315,13 +315,21 @@ TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutThePicturesBesideIt) {
   screen->startEditing();
   ASSERT_TRUE(becomesTrue("document.images[1]?.naturalWidth === 320"));
   evaluate("getSelection().collapse(document.images[0].parentNode, 0); scrollTo(0, 0)");
-  for (const auto& [picture, line] : {std::pair(0, "one two"), {1, "three"}}) {
+  const auto above = [&](int picture) {
     const QString top = QString("document.images[%1].getBoundingClientRect().top").arg(picture);
+    return editor().webView().convert({30, evaluate(top).toDouble() - 16}, nullptr);
+  };
+  for (const auto& [picture, line] : {std::pair(0, "one two"), {1, "three"}}) {
     driver.wait(0.6);
-    driver.tap(editor().webView().convert({30, evaluate(top).toDouble() - 16}, nullptr), 3);
+    driver.tap(above(picture), 3);
     EXPECT_TRUE(becomesTrue(QString("getSelection().toString() === '%1'").arg(line)));
     EXPECT_TRUE(becomesTrue("!getSelection().getRangeAt(0).cloneContents().querySelector('img')"));
   }
+  driver.wait(0.6);
+  const QPointF first = above(0), second = above(1);
+  driver.tap(first);
+  driver.drag(first, second);
+  EXPECT_TRUE(becomesTrue("/^one two\\s*three$/.test(getSelection().toString())")) << "by words";
 }
 
 TEST_F(EditorPageTest, WhatIsWrittenBelowAPictureIsALineOfItsOwn) {

@@ -86,7 +86,7 @@ window.ZVEditor = (() => {
     getSelection().collapseToEnd();
   }
 
-  /** The engine selects it with the line. What is written instead would draw the next one up. */
+  /** The engine selects it, too. What is written instead would draw the next line up. */
   function leaveOutLineEnd() {
     const selection = getSelection();
     const text = selection.toString();
@@ -968,7 +968,7 @@ window.ZVEditor = (() => {
     const link = target.closest('a');
     if (event.detail > 1 && currentRange() && !target.matches('img')) {
       leaveOutLineEnd();
-      leaveOutPictures(event);
+      if (event.detail > 2) leaveOutPictures(event);
     }
     if (link) event.preventDefault();
     if (target.matches(CHECKBOX)) {

@@ -1184,6 +1184,12 @@ TEST_F(EditorPageTest, ASelectionGoesOnAfterItWasCopied) {
   press(Qt::Key_C);
   press(Qt::Key_Left, Qt::ShiftModifier);
   EXPECT_TRUE(becomesTrue("getSelection().toString() === 'one\\ntw'"));
+  evaluate(
+      "{ const [one, two] = zvrichTextField.childNodes;"
+      "getSelection().setBaseAndExtent(two.firstChild, 0, one.firstChild, 0) }");
+  press(Qt::Key_C);
+  press(Qt::Key_Right, Qt::ShiftModifier);
+  EXPECT_TRUE(becomesTrue("getSelection().toString() === 'ne\\n'")) << "of a whole line";
 }
 
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.

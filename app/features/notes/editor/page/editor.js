@@ -431,6 +431,7 @@ window.ZVEditor = (() => {
   function copySelection(clipboard) {
     const selection = getSelection();
     const {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
+    selectWholeLines();
     const range = selection.getRangeAt(0).cloneRange();
     const hasLines = selection.toString().includes('\n');
     if (hasLines && isOfLine(nodeBeforeRange(range))) range.setStartBefore(nodeBeforeRange(range));
@@ -620,7 +621,7 @@ window.ZVEditor = (() => {
     getSelection().setBaseAndExtent(anchorNode, anchor, focusNode, focus);
   }
 
-  /** Lines that are deleted take their own check boxes along, and leave that of the next one. */
+  /** They take their own check boxes along, and leave that of the next one. */
   function selectWholeLines() {
     const range = currentRange()?.cloneRange();
     const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
@@ -1062,9 +1063,10 @@ window.ZVEditor = (() => {
       // The clipboard cannot hold a picture that has no bytes yet.
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
-      selectWholeLines();
       copySelection(event.clipboardData);
-      if (type === 'cut') exec('delete');
+      if (type === 'copy') return;
+      selectWholeLines();
+      exec('delete');
     });
   }
   // A tap on a text puts the caret there, and editing begins at the caret. One on a picture leaves it

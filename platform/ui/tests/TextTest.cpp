@@ -132,6 +132,19 @@ TEST_F(Typing, TheSelectionIsReplaced) {
   EXPECT_EQ(text(), "hello all there") << "a word back from where the selection ends";
 }
 
+TEST_F(Typing, AWordThatWasReplacedIsSelectedAgainWhenItComesBack) {
+  phone.driver.type("here now");
+  phone.run([this] { field->editor().select({5, 3}); });
+  phone.driver.type("lies");
+  phone.run([this] { field->undo(); });
+  phone.driver.type("is");
+  EXPECT_EQ(text(), "here is");
+  phone.driver.erase(2);
+  phone.run([this] { field->undo(); });
+  phone.driver.type("!");
+  EXPECT_EQ(text(), "here is!") << "letters that were taken back one by one";
+}
+
 TEST_F(Typing, ALongTextShowsItsBeginningOnceTheFieldIsLeft) {
   phone.run([this] { field->setBackgroundColor(Qt::white); });
   phone.driver.type("MMM" + QString(100, '.'));
@@ -277,6 +290,11 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
     const double end = QFontMetricsF(editor.font()).horizontalAdvance("go");
     editor.tap({end - 1, 10}, 2);
     EXPECT_EQ(editor.selectedText(), "go");
+    editor.dragTo({end + 12, 10});  // in "on"
+    EXPECT_EQ(editor.selectedText(), "go on");
+    editor.tap({end + 12, 10}, 2);
+    editor.dragTo({5, 10});
+    EXPECT_EQ(editor.selectedText(), "go on") << "backwards, too";
     for (const QPointF point : {QPointF(200, 10), QPointF(5, 40), QPointF(5, 100)}) {
       editor.tap(point, 2);
       EXPECT_EQ(editor.selectedText(), "");

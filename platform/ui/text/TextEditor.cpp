@@ -19,7 +19,9 @@ void TextEditor::setText(const QString& text) {
 
 void TextEditor::apply(TextRange range, const QString& text, bool wasComposing) {
   if (!secure_ && !isRestoring_) {
-    history_.add(text_, {range.start, text_.mid(range.start, range.length), text}, wasComposing);
+    const bool wasSelected = range.length > 0 && range == selection();
+    history_.add(text_, {range.start, text_.mid(range.start, range.length), text, wasSelected},
+                 wasComposing);
     if (wasComposing && !isComposing()) history_.endEdit();
   }
   text_.replace(range.start, range.length, text);
@@ -175,7 +177,11 @@ void TextEditor::restore(const TextHistory::Edit* edit, bool undoes) {
   isRestoring_ = true;
   const bool refused = !replace({edit->start, static_cast<int>(gone.size())}, QString(back), false);
   isRestoring_ = false;
-  if (refused) undoes ? history_.redo() : history_.undo();
+  if (refused) {
+    undoes ? history_.redo() : history_.undo();
+  } else if (undoes && edit->wasSelected) {
+    select({edit->start, static_cast<int>(back.size())});
+  }
 }
 
 void TextEditor::undo() {
@@ -194,7 +200,16 @@ QTextLine TextEditor::lineAt(double y) const {
   return lines.lineAt(number);
 }
 
+TextRange TextEditor::wordAt(int letter) const {
+  QTextBoundaryFinder words(QTextBoundaryFinder::Word, text_);
+  words.setPosition(letter);
+  const int start = words.isAtBoundary() ? letter : static_cast<int>(words.toPreviousBoundary());
+  words.setPosition(letter);
+  return {start, std::max(static_cast<int>(words.toNextBoundary()) - start, 0)};
+}
+
 void TextEditor::tap(QPointF point, int taps, bool extends) {
+  tappedWord_ = {};
   // Whoever taps below a text means to go on with it.
   const bool isBelowText = multiline_ && point.y() > size().height();
   if (isBelowText) return moveTo({static_cast<int>(text_.size())}, extends);
@@ -205,11 +220,17 @@ void TextEditor::tap(QPointF point, int taps, bool extends) {
   }
   const bool isInWord = letter < text_.size() && !text_[letter].isSpace();
   if (taps < 2 || extends || secure_ || !isInWord) return moveTo(placeAt(point), extends);
-  QTextBoundaryFinder words(QTextBoundaryFinder::Word, text_);
-  words.setPosition(letter);
-  const int start = words.isAtBoundary() ? letter : static_cast<int>(words.toPreviousBoundary());
-  words.setPosition(letter);
-  select({start, static_cast<int>(words.toNextBoundary()) - start});
+  select(tappedWord_ = wordAt(letter));
+}
+
+void TextEditor::dragTo(QPointF point) {
+  const Place place = placeAt(point);
+  if (tappedWord_.length == 0) return moveTo(place, true);
+  const TextRange word = wordAt(place.index);
+  const int end = word.start == place.index ? word.start : word.end();
+  const bool isBefore = place.index < tappedWord_.start;
+  anchor_ = isBefore ? tappedWord_.end() : tappedWord_.start;
+  moveTo({isBefore ? word.start : std::max(end, tappedWord_.end())}, true);
 }
 
 // --- Look ---

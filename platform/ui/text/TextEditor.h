@@ -67,8 +67,8 @@ class TextEditor {
   /// What comes next is undone apart from what was typed so far.
   void endEdit() { history_.endEdit(); }
   void tap(QPointF point, int taps, bool extends = false);
-  /// Selects from where the last tap was.
-  void dragTo(QPointF point) { moveTo(placeAt(point), true); }
+  /// Selects from where the last tap was; after a double one, whole words.
+  void dragTo(QPointF point);
 
   // Look
   void setFont(const QFont& font) { change(font_, font); }
@@ -111,6 +111,7 @@ class TextEditor {
   Place endOf(const QTextLine& line) const;
   Place placeIn(const QTextLine& line, double x) const;
   Place placeAt(QPointF point) const { return placeIn(lineAt(point.y()), point.x()); }
+  TextRange wordAt(int letter) const;
   Place stepped(Key key, bool isFar) const;
   Place steppedByLines(int count) const;
   void moveTo(Place place, bool extends);
@@ -122,6 +123,7 @@ class TextEditor {
   TextHistory history_;
   bool isRestoring_ = false;
   int anchor_ = 0;  // the selection lies between this and the caret
+  TextRange tappedWord_;
   Place caret_;
   double width_ = 0;
   double pageHeight_ = 0;

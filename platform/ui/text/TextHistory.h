@@ -13,6 +13,7 @@ class TextHistory {
     int start = 0;
     QString removed;
     QString inserted;
+    bool wasSelected = false;  // what was removed
   };
 
   void clear();

@@ -81,8 +81,11 @@ void SendMessageView::getSystemClipboard() {
   if (text == sendMessageTextView_->text()) {
     return ZVMessageTip::success("当前已是系统剪贴板最新内容");
   }
-  sendMessageTextView_->editor().press(ui::TextEditor::Key::selectAll, false);
-  sendMessageTextView_->paste(platform::cut(text, kLongestText));
+  ui::TextEditor& editor = sendMessageTextView_->editor();
+  editor.endEdit();
+  editor.replace({0, static_cast<int>(editor.text().size())}, platform::cut(text, kLongestText),
+                 false);
+  editor.endEdit();
   if (text.size() > kLongestText) warnOfLimit("已截取系统剪贴板中前");
 }
 

@@ -143,6 +143,16 @@ TEST_F(Typing, AWordThatWasReplacedIsSelectedAgainWhenItComesBack) {
   phone.run([this] { field->undo(); });
   phone.driver.type("!");
   EXPECT_EQ(text(), "here is!") << "letters that were taken back one by one";
+
+  phone.run([this] {
+    field->editor().press(TextEditor::Key::selectAll, false);
+    field->type("short");
+    field->on(ControlEvent::editingChanged,
+              [](Control& of) { static_cast<TextField&>(of).setText("set by the page"); });
+    field->undo();
+    EXPECT_EQ(field->text(), "set by the page");
+    EXPECT_EQ(field->editor().selectedText(), "");
+  });
 }
 
 TEST_F(Typing, ALongTextShowsItsBeginningOnceTheFieldIsLeft) {

@@ -170,17 +170,18 @@ void TextEditor::press(Key key, bool extends, bool isFar) {
   moveTo(collapses ? side : stepped(key, isFar), extends);
 }
 
-void TextEditor::restore(const TextHistory::Edit* edit, bool undoes) {
-  if (!edit) return;
-  const QString& gone = undoes ? edit->inserted : edit->removed;
-  const QString& back = undoes ? edit->removed : edit->inserted;
+void TextEditor::restore(const TextHistory::Edit* last, bool undoes) {
+  if (!last) return;
+  const TextHistory::Edit edit = *last;  // whoever hears of it may set another text
+  const QString& gone = undoes ? edit.inserted : edit.removed;
+  const QString& back = undoes ? edit.removed : edit.inserted;
   isRestoring_ = true;
-  const bool refused = !replace({edit->start, static_cast<int>(gone.size())}, QString(back), false);
+  const bool refused = !replace({edit.start, static_cast<int>(gone.size())}, back, false);
   isRestoring_ = false;
   if (refused) {
     undoes ? history_.redo() : history_.undo();
-  } else if (undoes && edit->wasSelected) {
-    select({edit->start, static_cast<int>(back.size())});
+  } else if (undoes && edit.wasSelected && text_.mid(edit.start, back.size()) == back) {
+    select({edit.start, static_cast<int>(back.size())});
   }
 }
 

@@ -103,7 +103,7 @@ class TextEditor {
   }
   TextRange target() const { return isComposing() ? composing_ : selection(); }
   void apply(TextRange range, const QString& text, bool wasComposing);
-  void restore(const TextHistory::Edit* edit, bool undoes);
+  void restore(const TextHistory::Edit* last, bool undoes);
   QTextLayout& layout() const;
   QString shown() const;
   QTextLine caretLine() const;

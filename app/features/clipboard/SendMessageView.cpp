@@ -81,6 +81,7 @@ void SendMessageView::getSystemClipboard() {
   if (text == sendMessageTextView_->text()) {
     return ZVMessageTip::success("当前已是系统剪贴板最新内容");
   }
+  // Not selected first: when this is undone, all would be again, and the next letter replace it.
   ui::TextEditor& editor = sendMessageTextView_->editor();
   editor.endEdit();
   editor.replace({0, static_cast<int>(editor.text().size())}, platform::cut(text, kLongestText),

@@ -986,10 +986,10 @@ window.ZVEditor = (() => {
   });
   // Below the text, the second click would select its last word, and the next letter replace it.
   content.node.addEventListener('mousedown', event => {
+    if (event.detail < 2) return;
     const text = document.createRange();
     text.selectNodeContents(content.node);
-    const isBelow = event.clientY > text.getBoundingClientRect().bottom;
-    if (event.detail > 1 && isBelow) event.preventDefault();
+    if (event.clientY > text.getBoundingClientRect().bottom) event.preventDefault();
   });
   for (const type of ['beforeinput', 'paste', 'pointerdown']) {
     content.node.addEventListener(type, () => report('text-used'));

@@ -44,15 +44,21 @@ class PageScroll final : public ui::ScrollView {
     setAlwaysBounceVertical(true);
   }
 
-  void touchesBegan(const ui::Touch& touch) override { send(WebPage::Mouse::down, touch); }
+  void touchesBegan(const ui::Touch& touch) override {
+    pressedAt_ = touch.in(this) - offset();
+    send(WebPage::Mouse::down, touch);
+  }
   void touchesMoved(const ui::Touch& touch) override { send(WebPage::Mouse::move, touch); }
   void touchesEnded(const ui::Touch& touch) override {
     tapped_();
     send(WebPage::Mouse::up, touch);
   }
   void touchesCancelled(const ui::Touch&) override {
-    // Let go far away, so that nothing counts as clicked.
-    if (WebPage* page = page_()) page->mouse(WebPage::Mouse::up, {-1000, -1000});
+    WebPage* const page = page_();
+    if (!page) return;
+    // Back, so that nothing stays selected, and let go far away, so that nothing counts as clicked.
+    page->mouse(WebPage::Mouse::move, pressedAt_);
+    page->mouse(WebPage::Mouse::up, {-1000, -1000});
   }
 
  protected:
@@ -67,6 +73,7 @@ class PageScroll final : public ui::ScrollView {
 
   std::function<WebPage*()> page_;
   std::function<void()> tapped_;
+  QPointF pressedAt_;
 };
 
 /// A wheel that rolls sideways. Fingers are the page's.

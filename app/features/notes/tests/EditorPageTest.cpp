@@ -489,6 +489,16 @@ TEST_F(EditorPageTest, ADragInALineThatIsHalfHiddenSelectsThere) {
   }
 }
 
+TEST_F(EditorPageTest, ADragThatScrollsSelectsNothing) {
+  editor().setContents(QString("<div>two words</div>").repeated(60));
+  ui::ScrollView& scroll = editor().webView().scrollView();
+  ASSERT_TRUE(driver.waitUntil([&] { return scroll.largestOffset().y() > 600; }, kPatience));
+  const QPointF word = editor().webView().convert({40, 400}, nullptr);
+  driver.drag(word, word - QPointF(30, 200), 0.8);
+  ASSERT_TRUE(becomesTrue("scrollY > 100"));
+  EXPECT_EQ(evaluate("getSelection().toString()").toString(), "");
+}
+
 TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
   editor().setContents("A whole story.");
   screen->startEditing();

@@ -670,6 +670,8 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";
   EXPECT_EQ(html(), ticked + "one<br><div>" + ticked + "two</div><div>" + ticked +
                         "three</div><div>four</div>");
+  editor().insertCheckbox(true);
+  EXPECT_EQ(html(), "one<br><div>two</div><div>three</div><div>four</div>");
 
   editor().setContents("<video controls></video>one");  // the engine leads nowhere from there
   press(Qt::Key_A);

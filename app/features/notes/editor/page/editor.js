@@ -873,7 +873,10 @@ window.ZVEditor = (() => {
       drawCheckBoxes(content.node);
       content.refresh();
     },
-    /** At the beginning of each selected line, from the lowest on, up to as many as are quick. */
+    /**
+     * At the beginning of each selected line, from the lowest on, up to as many as are quick. Where
+     * all have such a one, it goes.
+     */
     insertCheckbox(checked) {
       ensureSelection();
       const selection = getSelection();
@@ -881,20 +884,25 @@ window.ZVEditor = (() => {
       selection.collapseToEnd();
       // Where it ends at the beginning of a line, that one is not in it.
       if (!range.collapsed) selection.modify('move', 'backward', 'character');
-      let below = null;
-      for (let lines = 0; lines < MANY_LINES; ++lines) {
+      const lines = [];
+      while (lines.length < MANY_LINES) {
         selection.modify('move', 'backward', 'paragraphboundary');
+        const line = currentRange().cloneRange();
         // From a video that begins the text, for one, nothing leads up.
-        if (below?.compareBoundaryPoints(Range.START_TO_START, currentRange()) <= 0) break;
-        const first = selection.focusNode.childNodes[selection.focusOffset];
-        if (isOfLine(first)) selection.modify('extend', 'forward', 'character');
-        if (!first?.matches?.('hr,table')) {
-          exec('insertHTML', checkBox(checked === 'true').outerHTML);
-        }
-        selection.modify('move', 'backward', 'paragraphboundary');
-        below = currentRange().cloneRange();
+        if (lines.at(-1)?.compareBoundaryPoints(Range.START_TO_START, line) <= 0) break;
+        lines.push(line);
         selection.modify('move', 'backward', 'character');
         if (range.comparePoint(selection.focusNode, selection.focusOffset) < 0) break;
+      }
+      const box = checkBox(checked === 'true');
+      const firstOf = ({startContainer, startOffset}) => startContainer.childNodes[startOffset];
+      const texts = lines.filter(line => !firstOf(line)?.matches?.('hr,table'));
+      const others = texts.filter(line => !isOfLine(firstOf(line)) ||
+          firstOf(line).hasAttribute('checked') !== box.hasAttribute('checked'));
+      for (const line of others.length ? others : texts) {
+        if (isOfLine(firstOf(line))) line.setEndAfter(firstOf(line));
+        select(line);
+        others.length ? exec('insertHTML', box.outerHTML) : exec('delete');
       }
       select(range);
     },

@@ -660,6 +660,41 @@ TEST_F(EditorPageTest, ALineIsPastedAboveAnItemOrInPlaceOfItsText) {
   }
 }
 
+TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
+  const QString box = "<input type=\"checkbox\">";
+  const QString list = "<ul>\n<li>B</li>\n<li><p>C</p></li>\n</ul>";
+  const QString lineEnd = "<br class=\"Apple-interchange-newline\">";
+  const struct {
+    QString text;
+    QString pasted;
+    QString expected;
+  } kCases[] = {
+      {"<div>A|Z</div>", "<h1>B</h1>", "<div>AB|Z</div>"},
+      {"<div>A|Z</div>", "<ol>\n<li>\nB</li></ol>" + lineEnd, "<div>AB|Z</div>"},
+      {"<div>A|</div>", "<div>" + box + "B</div>" + lineEnd, "<div>AB|</div>"},
+      {"<div>A|Z</div>", "<style>h2 { color: red }</style>\n<h2>B</h2>\n", "<div>AB|Z</div>"},
+      {"<div>A</div><div>|<br></div>", "<h1>B</h1>", "<div>A</div><div><h1>B|</h1></div>"},
+      {"<div>" + box + "|</div>", list, "<div>" + box + "B</div>\n<div><p>" + box + "C|</p></div>"},
+      {"<div>" + box + "A|</div>", "<div>B</div><div>C</div>",
+       "<div>" + box + "AB</div><div>" + box + "C|</div>"},
+      {"<ul><li>A</li><li>|<br></li></ul>", "<ul><li>B</li></ul>" + lineEnd,
+       "<ul><li>A</li><li>B|</li></ul>"},
+  };
+  for (const auto& [text, pasted, expected] : kCases) {
+    editor().setContents(QString(text).replace("|", "<s></s>"));
+    screen->startEditing();
+    evaluate(
+        "{ const mark = document.querySelector('s');"
+        "getSelection().collapse(mark.parentNode, [...mark.parentNode.childNodes].indexOf(mark));"
+        "mark.remove() }");
+    QGuiApplication::clipboard()->setMimeData(clipboard(pasted.toUtf8(), "B").release());
+    press(Qt::Key_V);
+    ASSERT_TRUE(becomesTrue("zvrichTextField.textContent.includes('B')"));
+    type("|");
+    EXPECT_EQ(html(), expected.toStdString()) << pasted.toStdString();
+  }
+}
+
 TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   editor().setContents("one<div><input type=\"checkbox\">two</div><div>three</div><div>four</div>");
   screen->startEditing();
@@ -904,7 +939,7 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
       {"files", clipboard("", "/a.jpg", {}, files), "red<br><1><2><br>"},
       {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
       {"columns of a plain text", clipboard("", "A\tB"),
-       "redA<span style=\"white-space: pre;\">\t</span>B"},
+       "redA<span style=\"white-space:pre\">\t</span>B"},
       {"a web page with a form and another page in it",
        clipboard(R"(<i><button>A</button></i><input name="q"><textarea>t</textarea>)"
                  R"(<select><option>o</select><iframe src="http://127.0.0.1:1/"></iframe>)",

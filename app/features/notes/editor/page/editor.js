@@ -430,9 +430,8 @@ window.ZVEditor = (() => {
   /** Of several lines, with the check box of the first one, which may stand before the selection. */
   function copySelection(clipboard) {
     const selection = getSelection();
-    const {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
-    selectWholeLines();
-    const range = selection.getRangeAt(0).cloneRange();
+    const lines = selection.getRangeAt(0).cloneRange();
+    const range = lines.cloneRange();
     const hasLines = selection.toString().includes('\n');
     if (hasLines && isOfLine(nodeBeforeRange(range))) range.setStartBefore(nodeBeforeRange(range));
     clipboard.setData('text/html', htmlOf(range));
@@ -443,7 +442,7 @@ window.ZVEditor = (() => {
     // The editor writes some spaces as no-break ones, which a terminal takes for letters.
     clipboard.setData('text/plain', selection.toString().replaceAll('\xa0', ' '));
     signs.forEach(sign => sign.remove());
-    selection.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+    select(lines);
   }
 
   /** As data in the text, a photo would be read with it after each key: the app makes a file of it. */
@@ -515,7 +514,37 @@ window.ZVEditor = (() => {
     }
   }
 
-  /** As the line has one that it is pasted into. */
+  /** A heading or an item that is pasted into a line becomes words of it. */
+  function joinLine(page) {
+    const sheets = [...page.querySelectorAll('style')];
+    sheets.forEach(sheet => sheet.remove());
+    const text = page.textContent.trim();
+    const lines = [...page.querySelectorAll(`${LINE_END},pre`)];
+    const isOneLine = text && lines.every(line => line.textContent.trim() === text) &&
+        !page.querySelector(`${PHOTO},table,video${text.includes('\n') ? ',pre' : ''}`);
+    // They stand in one another.
+    const line = isOneLine && lines.at(-1);
+    if (line) page.replaceChildren(...parse(line.innerHTML.trim()).childNodes);
+    page.prepend(...sheets);
+    return isOneLine;
+  }
+
+  /** Each line gets a check box, unless some have theirs, and items become lines. */
+  function makeCheckList(page) {
+    const hasBoxes = page.querySelector(CHECKBOX);
+    for (const line of hasBoxes ? [] : page.querySelectorAll(':is(div,p,li):not(table *)')) {
+      const first = [...line.childNodes].find(node => node.textContent.trim());
+      if (first && !first.matches?.(LINE_END)) line.prepend(checkBox(false));
+    }
+    for (const item of page.querySelectorAll('li')) {
+      const line = element('div', {});
+      line.append(...item.childNodes);
+      item.replaceWith(line);
+    }
+    page.querySelectorAll('ul,ol').forEach(list => list.replaceWith(...list.childNodes));
+  }
+
+  /** Behind that of its line, or behind words. */
   function leaveOutFirstCheckBox(page) {
     const box = page.querySelector(`${CHECKBOX}:not(li *)`);  // items become lines of their own
     if (!box) return;
@@ -523,6 +552,36 @@ window.ZVEditor = (() => {
     before.setStart(page, 0);
     before.setEndBefore(box);
     if (!before.toString().trim()) box.remove();
+  }
+
+  /** A line that is pasted into another one joins it; in front of it, a whole one pushes it down. */
+  function fitIntoLine(page) {
+    // At the end of the text, the engine would make two lines of it.
+    page.querySelectorAll('.Apple-interchange-newline:first-child:not(:last-child)').forEach(node => {
+      node.remove();
+      exec('insertParagraph');
+    });
+    const lineEnd = page.querySelector('.Apple-interchange-newline:last-child');
+    if (lineEnd) selectWholeLines();
+    lineEnd?.remove();
+    const range = currentRange().cloneRange();
+    const isBehindBox = isOfLine(nodeBeforeRange(range));
+    getSelection().collapseToStart();
+    const isBehindText = textBeside('backward');
+    select(range);  // textBeside() looks from its end
+    const isBeforeText = textBeside('forward');
+    if (lineEnd && isBeforeText && !isBehindText && range.collapsed) {
+      // The line that is pushed down keeps its check box.
+      if (isBehindBox) getSelection().modify('move', 'backward', 'paragraphboundary');
+    } else if (isBehindBox || isBehindText || isBeforeText) {
+      const isJoined = joinLine(page);
+      if (!isJoined && rangeFromCheckBox()) makeCheckList(page);
+      if (isBehindBox || isBehindText) leaveOutFirstCheckBox(page);
+      if (isJoined) return;
+    }
+    if (!lineEnd) return;
+    if (isBeforeText) page.append(lineEnd);
+    else if (!rangeFromCheckBox() && !selected('li')) page.append(parse(NEW_LINE).firstChild);
   }
 
   /**
@@ -537,24 +596,7 @@ window.ZVEditor = (() => {
     each('button', node => node.replaceWith(...node.childNodes));
     // For a moment it stands where it will be, since its colours and sizes depend on that.
     ensureSelection();
-    // At the end of the text, the engine would make two lines of it.
-    each('.Apple-interchange-newline:first-child:not(:last-child)', node => {
-      node.remove();
-      exec('insertParagraph');
-    });
-    const lineEnd = page.querySelector('.Apple-interchange-newline:last-child');
-    if (lineEnd) selectWholeLines();
-    const range = currentRange().cloneRange();
-    if (!range.collapsed) select(range);  // textBeside() looks from its end
-    const isBehindBox = isOfLine(nodeBeforeRange(range));
-    const pushesText = lineEnd && textBeside('forward');
-    if (isBehindBox && pushesText && range.collapsed) {
-      // The line that is pushed down keeps its check box.
-      getSelection().modify('move', 'backward', 'paragraphboundary');
-    } else if (rangeFromCheckBox()) {
-      leaveOutFirstCheckBox(page);
-    }
-    if (!pushesText) lineEnd?.replaceWith(isBehindBox ? '' : parse(NEW_LINE).firstChild);
+    fitIntoLine(page);
     const {startContainer} = currentRange();
     (startContainer instanceof Element ? startContainer : startContainer.parentElement).append(page);
     applyStyleSheets(page);
@@ -1071,10 +1113,11 @@ window.ZVEditor = (() => {
       // The clipboard cannot hold a picture that has no bytes yet.
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
-      copySelection(event.clipboardData);
-      if (type === 'copy') return;
+      const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
       selectWholeLines();
-      exec('delete');
+      copySelection(event.clipboardData);
+      if (type === 'cut') return exec('delete');
+      getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
     });
   }
   // A tap on a text puts the caret there, and editing begins at the caret. One on a picture leaves it

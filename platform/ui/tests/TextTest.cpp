@@ -144,6 +144,12 @@ TEST_F(Typing, AWordThatWasReplacedIsSelectedAgainWhenItComesBack) {
   phone.driver.type("!");
   EXPECT_EQ(text(), "here is!") << "letters that were taken back one by one";
 
+  phone.run([this] { field->editor().select({5, 3}); });
+  phone.driver.erase(3);
+  phone.run([this] { field->undo(); });
+  phone.driver.type("I am");
+  EXPECT_EQ(text(), "here I am") << "letters that were deleted after a selection";
+
   phone.run([this] {
     field->editor().press(TextEditor::Key::selectAll, false);
     field->type("short");

@@ -33,7 +33,8 @@ bool TextHistory::joinsLast(const Edit& edit, bool continues) const {
   if (edit.start > lastEnd || edit.start + edit.removed.size() < last.start) return false;
   if (continues) return true;
   if (edit.inserted.isEmpty() || last.inserted.isEmpty()) {
-    return edit.inserted == last.inserted;  // not what is deleted of the typing
+    // Not what is deleted of the typing, nor letters after a selection, which comes back as one.
+    return edit.inserted == last.inserted && !last.wasSelected;
   }
   const bool beginsWord = last.inserted.back().isSpace() && !edit.inserted.front().isSpace();
   return edit.removed.isEmpty() && !beginsWord;

@@ -321,7 +321,14 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
     for (const auto& [point, line] : kLines) {
       editor.tap(point, 3);
       EXPECT_EQ(editor.selectedText(), line);
+      editor.dragTo(point + QPointF(1, 0));
+      EXPECT_EQ(editor.selectedText(), line) << "no hand keeps still";
     }
+    editor.tap({5, 70}, 2);
+    editor.type("here");
+    editor.dragTo({25, 70});  // the button is still held
+    editor.type("!");
+    EXPECT_EQ(editor.text(), "go on\n\nhere!");
   });
 }
 

@@ -7,13 +7,19 @@
 
 namespace ui {
 
+/// The text is another one, in which no place of the old one means anything.
+void TextEditor::textChanged(int caret) {
+  anchor_ = caret;
+  caret_ = {caret};
+  tapped_.reset();
+  layout_.reset();
+}
+
 void TextEditor::setText(const QString& text) {
   composing_ = {};
   text_ = text;
   history_.clear();
-  anchor_ = static_cast<int>(text.size());
-  caret_ = {anchor_};
-  layout_.reset();
+  textChanged(static_cast<int>(text.size()));
   if (moved) moved();
 }
 
@@ -26,9 +32,7 @@ void TextEditor::apply(TextRange range, const QString& text, bool wasComposing) 
   }
   text_.replace(range.start, range.length, text);
   if (text_.isNull()) text_ = QStringLiteral("");
-  anchor_ = range.start + static_cast<int>(text.size());
-  caret_ = {anchor_};
-  layout_.reset();
+  textChanged(range.start + static_cast<int>(text.size()));
 }
 
 bool TextEditor::replace(TextRange range, const QString& text, bool composing) {
@@ -210,28 +214,31 @@ TextRange TextEditor::wordAt(int letter) const {
 }
 
 void TextEditor::tap(QPointF point, int taps, bool extends) {
-  tappedWord_ = {};
+  tapped_ = TextRange();
   // Whoever taps below a text means to go on with it.
   const bool isBelowText = multiline_ && point.y() > size().height();
   if (isBelowText) return moveTo({static_cast<int>(text_.size())}, extends);
   const int letter = lineAt(point.y()).xToCursor(point.x(), QTextLine::CursorOnCharacter);
   if (taps >= 3 && !extends) {
     const auto start = static_cast<int>(text_.left(letter).lastIndexOf('\n')) + 1;
-    return select({start, static_cast<int>(text_.mid(start).section('\n', 0, 0).size())});
+    tapped_ = {start, static_cast<int>(text_.mid(start).section('\n', 0, 0).size())};
+    return select(*tapped_);
   }
   const bool isInWord = letter < text_.size() && !text_[letter].isSpace();
   if (taps < 2 || extends || secure_ || !isInWord) return moveTo(placeAt(point), extends);
-  select(tappedWord_ = wordAt(letter));
+  tapped_ = wordAt(letter);
+  select(*tapped_);
 }
 
 void TextEditor::dragTo(QPointF point) {
+  if (!tapped_) return;
   const Place place = placeAt(point);
-  if (tappedWord_.length == 0) return moveTo(place, true);
+  if (tapped_->length == 0) return moveTo(place, true);
   const TextRange word = wordAt(place.index);
   const int end = word.start == place.index ? word.start : word.end();
-  const bool isBefore = place.index < tappedWord_.start;
-  anchor_ = isBefore ? tappedWord_.end() : tappedWord_.start;
-  moveTo({isBefore ? word.start : std::max(end, tappedWord_.end())}, true);
+  const bool isBefore = place.index < tapped_->start;
+  anchor_ = isBefore ? tapped_->end() : tapped_->start;
+  moveTo({isBefore ? word.start : std::max(end, tapped_->end())}, true);
 }
 
 // --- Look ---

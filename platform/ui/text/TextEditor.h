@@ -6,6 +6,7 @@
 #include <QTextLayout>
 #include <functional>
 #include <memory>
+#include <optional>
 
 #include "platform/ui/text/TextHistory.h"
 
@@ -67,7 +68,7 @@ class TextEditor {
   /// What comes next is undone apart from what was typed so far.
   void endEdit() { history_.endEdit(); }
   void tap(QPointF point, int taps, bool extends = false);
-  /// Selects from where the last tap was; after a double one, whole words.
+  /// Selects from where the last tap was; after several, whole words and all that they selected.
   void dragTo(QPointF point);
 
   // Look
@@ -102,6 +103,7 @@ class TextEditor {
     if (moved) moved();
   }
   TextRange target() const { return isComposing() ? composing_ : selection(); }
+  void textChanged(int caret);
   void apply(TextRange range, const QString& text, bool wasComposing);
   void restore(const TextHistory::Edit* last, bool undoes);
   QTextLayout& layout() const;
@@ -123,7 +125,7 @@ class TextEditor {
   TextHistory history_;
   bool isRestoring_ = false;
   int anchor_ = 0;  // the selection lies between this and the caret
-  TextRange tappedWord_;
+  std::optional<TextRange> tapped_;  // what the last tap selected in this text
   Place caret_;
   double width_ = 0;
   double pageHeight_ = 0;

@@ -125,8 +125,8 @@ class TextEditor {
   TextHistory history_;
   bool isRestoring_ = false;
   int anchor_ = 0;  // the selection lies between this and the caret
-  std::optional<TextRange> tapped_;  // what the last tap selected in this text
   Place caret_;
+  std::optional<TextRange> tapped_;  // what the last tap selected in this text
   double width_ = 0;
   double pageHeight_ = 0;
   bool secure_ = false;

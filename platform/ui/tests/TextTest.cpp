@@ -313,6 +313,7 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
     EXPECT_EQ(editor.selectedText(), "go on") << "backwards, too";
     for (const QPointF point : {QPointF(200, 10), QPointF(5, 40), QPointF(5, 100)}) {
       editor.tap(point, 2);
+      editor.dragTo(point + QPointF(1, 0));  // no hand keeps still
       EXPECT_EQ(editor.selectedText(), "");
     }
     EXPECT_EQ(editor.selection().start, editor.text().size()) << "the last tap was below the text";
@@ -322,7 +323,7 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
       editor.tap(point, 3);
       EXPECT_EQ(editor.selectedText(), line);
       editor.dragTo(point + QPointF(1, 0));
-      EXPECT_EQ(editor.selectedText(), line) << "no hand keeps still";
+      EXPECT_EQ(editor.selectedText(), line);
     }
     editor.tap({5, 70}, 2);
     editor.type("here");

@@ -205,6 +205,12 @@ QTextLine TextEditor::lineAt(double y) const {
   return lines.lineAt(number);
 }
 
+/// Whoever taps below a text means to go on with it.
+TextEditor::Place TextEditor::placeAt(QPointF point) const {
+  if (isBelowText(point)) return {static_cast<int>(text_.size())};
+  return placeIn(lineAt(point.y()), point.x());
+}
+
 TextRange TextEditor::wordAt(int letter) const {
   QTextBoundaryFinder words(QTextBoundaryFinder::Word, text_);
   words.setPosition(letter);
@@ -215,9 +221,7 @@ TextRange TextEditor::wordAt(int letter) const {
 
 void TextEditor::tap(QPointF point, int taps, bool extends) {
   tapped_ = TextRange();
-  // Whoever taps below a text means to go on with it.
-  const bool isBelowText = multiline_ && point.y() > size().height();
-  if (isBelowText) return moveTo({static_cast<int>(text_.size())}, extends);
+  if (isBelowText(point)) return moveTo(placeAt(point), extends);
   const int letter = lineAt(point.y()).xToCursor(point.x(), QTextLine::CursorOnCharacter);
   if (taps >= 3 && !extends) {
     const auto start = static_cast<int>(text_.left(letter).lastIndexOf('\n')) + 1;

@@ -112,7 +112,8 @@ class TextEditor {
   QTextLine lineAt(double y) const;
   Place endOf(const QTextLine& line) const;
   Place placeIn(const QTextLine& line, double x) const;
-  Place placeAt(QPointF point) const { return placeIn(lineAt(point.y()), point.x()); }
+  Place placeAt(QPointF point) const;
+  bool isBelowText(QPointF point) const { return multiline_ && point.y() > size().height(); }
   TextRange wordAt(int letter) const;
   Place stepped(Key key, bool isFar) const;
   Place steppedByLines(int count) const;

@@ -425,11 +425,16 @@ void ZVNoteEditViewController::didEndEditing(ui::TextField&) {
   maskView_->setAlpha(0);
 }
 
+/// Never what stands behind it, which nobody would miss in time.
+QString ZVNoteEditViewController::fitting(ui::TextField& field, ui::TextRange range,
+                                          const QString& replacement) {
+  const int64_t behind = getCharLength(field.text().mid(range.end()));
+  const QString before = field.text().left(range.start);
+  return subStringByCharLen(before + replacement, std::max<int64_t>(kTitleWidth - behind, 0))
+      .mid(range.start);
+}
+
 void ZVNoteEditViewController::textFieldDidChange() {
-  const QString& text = titleField_->text();
-  if (!titleField_->editor().isComposing() && getCharLength(text) > kTitleWidth) {
-    titleField_->setText(subStringByCharLen(text, kTitleWidth));
-  }
   updateBars();
   draft_.changed();
 }

@@ -69,6 +69,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
 
   // The title
   bool shouldBeginEditing(ui::TextField&) override;
+  QString fitting(ui::TextField& field, ui::TextRange range, const QString& replacement) override;
   void didBeginEditing(ui::TextField&) override;
   void didEndEditing(ui::TextField&) override;
   void returnPressed(ui::TextField&) override { startEditing(); }

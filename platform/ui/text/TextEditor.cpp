@@ -35,10 +35,13 @@ void TextEditor::apply(TextRange range, const QString& text, bool wasComposing) 
   textChanged(range.start + static_cast<int>(text.size()));
 }
 
-bool TextEditor::replace(TextRange range, const QString& text, bool composing) {
+bool TextEditor::replace(TextRange range, const QString& whole, bool composing) {
   const int size = static_cast<int>(text_.size());
   range.start = std::clamp(range.start, 0, size);
   range.length = std::clamp(range.length, 0, size - range.start);
+  const bool mustFit = fitting && !composing && !isRestoring_;
+  const QString text = mustFit ? fitting(range, whole) : whole;
+  if (text.isEmpty() && !whole.isEmpty()) return false;
   if (range.length == 0 && text.isEmpty()) {
     composing_ = {};
     return true;
@@ -72,11 +75,7 @@ void TextEditor::commit(const QString& text, int replaceFrom, int replaceLength)
     range.length = replaceLength;
   }
   const bool refused = !replace(range, text, false);
-  if (refused && isComposing()) {  // what was proposed must not stay
-    const TextRange proposal = std::exchange(composing_, {});
-    apply(proposal, QString(), true);
-    if (moved) moved();
-  }
+  if (refused && isComposing()) replace(composing_, QString(), false);  // must not stay
 }
 
 TextRange TextEditor::selection() const {

@@ -40,6 +40,8 @@ class TextEditor {
 
   /// Asked before each edit; a paste is one. No leaves the text alone.
   std::function<bool(TextRange range, const QString& replacement)> shouldChange;
+  /// What there is room for of a text that is typed, pasted or no longer composed.
+  std::function<QString(TextRange range, const QString& replacement)> fitting;
   /// After an edit by a person, not after setText().
   std::function<void()> changed;
   /// The caret or the look moved.

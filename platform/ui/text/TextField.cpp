@@ -16,6 +16,10 @@ TextField::TextField() {
     const auto delegate = delegate_.lock();
     return !delegate || delegate->shouldChange(*this, range, replacement);
   };
+  editor().fitting = [this](TextRange range, const QString& replacement) {
+    const auto delegate = delegate_.lock();
+    return delegate ? delegate->fitting(*this, range, replacement) : replacement;
+  };
   editor().changed = [this] {
     setNeedsLayout();
     Calls::current().send(*this, ControlEvent::editingChanged);

@@ -18,6 +18,10 @@ class TextFieldDelegate {
   virtual bool shouldChange(TextField&, TextRange /*range*/, const QString& /*replacement*/) {
     return true;
   }
+  /// What of it there is room for. Not asked while it is composed.
+  virtual QString fitting(TextField&, TextRange /*range*/, const QString& replacement) {
+    return replacement;
+  }
   virtual void returnPressed(TextField&) {}
 };
 

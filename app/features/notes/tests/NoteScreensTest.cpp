@@ -589,13 +589,15 @@ TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
 
   tap("title");
   driver.type("很长的标题很长的标题很长的标题很长的标题");
+  phone.run([] { ui::TextInput::current()->editor().select({0, 0}); });
+  driver.type("My ");  // there is room for one more letter
   page.answers = false;
   tap("保存");
   EXPECT_TRUE(driver.sees("无法读取笔记内容，尚未保存"));
   EXPECT_EQ(inCloud(), "title: body");
   page.answers = true;
   tap("保存");
-  EXPECT_EQ(inCloud(), "title很长的标题很长的标题很长: body");
+  EXPECT_EQ(inCloud(), "Mtitle很长的标题很长的标题很长: body");
 }
 
 TEST_F(NoteScreens, ANoteThatStillArrivesDoesNotLookEmpty) {

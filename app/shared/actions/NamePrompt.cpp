@@ -44,9 +44,14 @@ class NameAlert final : public ui::Alert {
   }
 
   void textChanged() {
-    const QString kept = withoutEmoji(field_->text()).left(maxLength_.value_or(-1));
-    if (kept != field_->text()) field_->setText(kept);
+    const QString typed = field_->text();
+    const QString kept = withoutEmoji(typed);
     setButtonEnabled(submit_, !kept.trimmed().isEmpty());
+    ui::TextEditor& editor = field_->editor();
+    if (kept == typed || editor.isComposing()) return;
+    const QString beforeCaret = withoutEmoji(typed.left(editor.selection().start));
+    field_->setText(kept);
+    editor.select({static_cast<int>(beforeCaret.size()), 0});
   }
 
   const std::shared_ptr<ui::TextField> field_;

@@ -15,6 +15,7 @@
 #include "platform/events/Application.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/text/TextInput.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarSDKModel.h"
 
@@ -278,7 +279,7 @@ TEST_F(Actions, RenameAsksAgainUntilANameIsAccepted) {
 }
 
 TEST_F(Actions, AFolderIsRenamedWholeAndItsDialogClosesInTheBackground) {
-  world.addFolder("x.y");
+  world.addFolder("★x.y");
   const ZelvarItemPtr folder = itemsIn().first();
   askToRename(folder);
   phone.run([] {
@@ -288,11 +289,14 @@ TEST_F(Actions, AFolderIsRenamedWholeAndItsDialogClosesInTheBackground) {
   EXPECT_FALSE(driver.sees("重命名该文件夹"));
 
   askToRename(folder);
-  driver.type("z");
+  phone.run([] { ui::TextInput::current()->editor().select({2, 0}); });
+  for (const char* proposal : {"n", "ni"}) driver.compose(proposal);
+  driver.commit("你");
+  driver.type("😀z");
   driver.pressReturn();
   driver.waitFor("重命名成功");
-  EXPECT_EQ(attempts, QStringList("+z"));
-  EXPECT_EQ(cloudListing(world), "z/");
+  EXPECT_EQ(attempts, QStringList("+x你z.y"));
+  EXPECT_EQ(cloudListing(world), "x你z.y/");
 }
 
 TEST_F(Actions, TheChooserCanBeLeftWhenThePageThatAskedHasGone) {

@@ -664,6 +664,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
   const QString box = "<input type=\"checkbox\">";
   const QString list = "<ul>\n<li>B</li>\n<li><p>C</p></li>\n</ul>";
   const QString lineEnd = "<br class=\"Apple-interchange-newline\">";
+  const QString drawing = "<img src=\"data:image/svg+xml,A\">";
   const struct {
     QString text;
     QString pasted;
@@ -679,6 +680,16 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<div>" + box + "AB</div><div>" + box + "C|</div>"},
       {"<ul><li>A</li><li>|<br></li></ul>", "<ul><li>B</li></ul>" + lineEnd,
        "<ul><li>A</li><li>B|</li></ul>"},
+      {"<ul><li>|<br></li><li>Z</li></ul>", "<li>B</li>", "<ul><li>B|</li><li>Z</li></ul>"},
+      {"<div>A|Z</div>", "<a href=\"http://h/\"><h2>B</h2></a>",
+       "<div>A<a href=\"http://h/\">B</a>|Z</div>"},
+      {"<div>A|Z</div>", "<div>" + drawing + "<p>B</p></div>",
+       "<div>A" + drawing + "</div><div>B|Z</div>"},
+      {"<div>" + box + "A|</div><div>Z</div>",
+       "<title>T</title><!--a--><p>B<i style=\"display:none\">C</i></p><!--b-->",
+       "<div>" + box + "AB|</div><div>Z</div>"},
+      {"<table><tbody><tr><td>A|Z</td></tr></tbody></table>", "<span style=\"color:red\">B</span>C",
+       "<table><tbody><tr><td>ABC|Z<br></td></tr></tbody></table>"},
   };
   for (const auto& [text, pasted, expected] : kCases) {
     editor().setContents(QString(text).replace("|", "<s></s>"));

@@ -6,14 +6,18 @@ window.ZVEditor = (() => {
   const CHECKBOX = 'img.zv_checkbox';
   /** Drawings stay in the text. */
   const PHOTO = 'img:not(.zv_checkbox,[src^="data:image/svg"])';
-  /** Of a web page, and without use in a note. */
-  const PARTS_OF_PAGES =
-      'script,iframe,object,embed,select,textarea,input:not([type="checkbox"])';
+  /** Of a web page, and without use in a note. Behind what is hidden, the engine loses the caret. */
+  const PARTS_OF_PAGES = 'title,script,iframe,object,embed,select,textarea,' +
+      'input:not([type="checkbox"]),[hidden],[style*="display:none"],[style*="display: none"]';
+  /** A note has only their lines. */
+  const BOXES_OF_PAGES = 'article,aside,details,fieldset,figcaption,figure,footer,form,header,' +
+      'legend,main,nav,section,summary';
   /** Pasted side by side, or with a new check box each, more would hold the page up for seconds. */
   const MANY_LINES = 300;
   /** How far a line may have moved to be found again. */
   const FAR_LINES = 100;
-  const LINE_END = 'br,div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
+  const BLOCK = 'div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
+  const LINE_END = `br,${BLOCK}`;
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';
@@ -144,22 +148,32 @@ window.ZVEditor = (() => {
     return (node instanceof Element ? node : node.parentElement).closest(selector);
   }
 
-  function lettersBeforeCaret() {
+  function nodesOf(node, kind) {
+    const walker = document.createTreeWalker(node, kind);
+    const nodes = [];
+    while (walker.nextNode()) nodes.push(walker.currentNode);
+    return nodes;
+  }
+  const textsOf = node => nodesOf(node, NodeFilter.SHOW_TEXT);
+
+  function lettersBehindCaret() {
     const range = currentRange().cloneRange();
-    range.setStart(content.node, 0);
+    range.collapse();
+    range.setEnd(content.node, content.node.childNodes.length);
     return range.toString().length;
   }
 
-  /** The engine moves the caret to the start of a line that it turns into a list item. */
+  /**
+   * The engine moves the caret to the start of a line that it turns into a list item. In a table's
+   * cell, it selects what follows a pasted text.
+   */
   function keepingCaret(change) {
-    let wanted = lettersBeforeCaret();
+    let letters = lettersBehindCaret();
     change();
-    if (!currentRange()?.collapsed || lettersBeforeCaret() === wanted) return;
-    const texts = document.createTreeWalker(content.node, NodeFilter.SHOW_TEXT);
-    for (; texts.nextNode(); wanted -= texts.currentNode.length) {
-      if (wanted <= texts.currentNode.length) {
-        return getSelection().collapse(texts.currentNode, wanted);
-      }
+    if (getSelection().isCollapsed && lettersBehindCaret() === letters) return;
+    for (const text of textsOf(content.node).reverse()) {
+      if (letters <= text.length) return getSelection().collapse(text, text.length - letters);
+      letters -= text.length;
     }
   }
 
@@ -264,10 +278,10 @@ window.ZVEditor = (() => {
     const isBare = range.endContainer instanceof Text && selected(LINE_END) === content.node;
     const hasLines = node => node.querySelector(LINE_END);
     if (!isBare || !hasLines(content.node) || hasLines(range.cloneContents())) return;
-    const before = lettersBeforeCaret();
+    const before = lettersBehindCaret();
     document.execCommand('formatBlock', false, 'div');
     // Below a rule or a table, it moves the caret, and another letter would go.
-    if (lettersBeforeCaret() !== before) document.execCommand('undo');
+    if (lettersBehindCaret() !== before) document.execCommand('undo');
   }
 
   /** From a later line of an item, the engine would drop the lines above. */
@@ -291,7 +305,9 @@ window.ZVEditor = (() => {
     if (command !== 'undo') beginAnew();
     if (command === 'delete') keepLine();
     const run = command === 'indent' ? indent : () => document.execCommand(command, false, value);
-    command.endsWith('List') ? keepingCaret(run) : run();
+    const isMoved = command === 'insertHTML' ||
+        (command.endsWith('List') && getSelection().isCollapsed);
+    isMoved ? keepingCaret(run) : run();
     content.changed();
     reportStyles();
   }
@@ -416,7 +432,7 @@ window.ZVEditor = (() => {
     const [first, second] = holder.childNodes;
     const isBlankEnd = first?.data === '' || (first?.matches?.('div,p,li') && isBlank(first));
     const isEnd = range.startOffset > 0 && isBlankEnd;
-    if (isEnd && second?.matches?.(`:is(${LINE_END}):not(br)`)) first.replaceWith(lineEnd());
+    if (isEnd && second?.matches?.(BLOCK)) first.replaceWith(lineEnd());
     const container = range.commonAncestorContainer;
     let around = container instanceof Element ? container : container.parentElement;
     for (; !around.matches('div,p,li,td,th'); around = around.parentElement) {
@@ -502,11 +518,21 @@ window.ZVEditor = (() => {
     return width ? element('img', {src, width, height}) : '';
   }
 
+  const unwrap = node => node.replaceWith(...node.childNodes);
+
+  function makeLine(node) {
+    const line = element('div', {style: node.style.cssText});
+    line.append(...node.childNodes);
+    node.replaceWith(line);
+  }
+
   /** Office programs write what their paragraphs look like into a style sheet. */
   function applyStyleSheets(page) {
-    const sheets = [...page.querySelectorAll('style')].map(style => style.sheet);
-    const rules = sheets.flatMap(sheet => [...sheet?.cssRules || []]);
-    for (const {selectorText, style} of rules.reverse()) {
+    const sheet = new CSSStyleSheet();
+    const styles = [...page.querySelectorAll('style')];
+    sheet.replaceSync(styles.map(style => style.textContent).join('\n'));
+    styles.forEach(style => style.remove());
+    for (const {selectorText, style} of [...sheet.cssRules].reverse()) {
       // ":is" forgives what no element can be, such as the ":first" of printed pages.
       for (const node of selectorText ? page.querySelectorAll(`:is(${selectorText})`) : []) {
         node.style.cssText = style.cssText + node.style.cssText;
@@ -516,17 +542,19 @@ window.ZVEditor = (() => {
 
   /** A heading or an item that is pasted into a line becomes words of it. */
   function joinLine(page) {
-    const sheets = [...page.querySelectorAll('style')];
-    sheets.forEach(sheet => sheet.remove());
     const text = page.textContent.trim();
     const lines = [...page.querySelectorAll(`${LINE_END},pre`)];
-    const isOneLine = text && lines.every(line => line.textContent.trim() === text) &&
+    const drawingsOf = node => node.querySelectorAll('svg,img:not(.zv_checkbox)').length;
+    const isWhole = line =>
+        line.textContent.trim() === text && drawingsOf(line) === drawingsOf(page);
+    const isOneLine = text && lines.every(isWhole) &&
         !page.querySelector(`${PHOTO},table,video${text.includes('\n') ? ',pre' : ''}`);
-    // They stand in one another.
-    const line = isOneLine && lines.at(-1);
-    if (line) page.replaceChildren(...parse(line.innerHTML.trim()).childNodes);
-    page.prepend(...sheets);
-    return isOneLine;
+    if (!isOneLine || !lines.length) return isOneLine;
+    lines.forEach(unwrap);
+    const texts = textsOf(page);
+    texts.find(text => text.data = text.data.trimStart());
+    texts.reverse().find(text => text.data = text.data.trimEnd());
+    return true;
   }
 
   /** Each line gets a check box, unless some have theirs, and items become lines. */
@@ -536,12 +564,8 @@ window.ZVEditor = (() => {
       const first = [...line.childNodes].find(node => node.textContent.trim());
       if (first && !first.matches?.(LINE_END)) line.prepend(checkBox(false));
     }
-    for (const item of page.querySelectorAll('li')) {
-      const line = element('div', {});
-      line.append(...item.childNodes);
-      item.replaceWith(line);
-    }
-    page.querySelectorAll('ul,ol').forEach(list => list.replaceWith(...list.childNodes));
+    page.querySelectorAll('li').forEach(makeLine);
+    page.querySelectorAll('ul,ol').forEach(unwrap);
   }
 
   /** Behind that of its line, or behind words. */
@@ -591,15 +615,22 @@ window.ZVEditor = (() => {
   function tidied(html) {
     const page = document.adoptNode(parse(html));
     const each = (selector, change) => page.querySelectorAll(selector).forEach(change);
+    nodesOf(page, NodeFilter.SHOW_COMMENT).forEach(comment => comment.remove());
+    applyStyleSheets(page);
     drawCheckBoxes(page);
     each(PARTS_OF_PAGES, node => node.remove());
-    each('button', node => node.replaceWith(...node.childNodes));
+    each(BOXES_OF_PAGES, makeLine);
+    each('button', unwrap);
+    if (page.querySelector(':scope > li')) {
+      const list = element('ul', {});
+      list.append(...page.childNodes);
+      page.append(list);
+    }
     // For a moment it stands where it will be, since its colours and sizes depend on that.
     ensureSelection();
     fitIntoLine(page);
     const {startContainer} = currentRange();
     (startContainer instanceof Element ? startContainer : startContainer.parentElement).append(page);
-    applyStyleSheets(page);
     // Their sizes first: after a change, the engine would lay the page out for the next one.
     const pictures = new Map([...page.querySelectorAll('svg')].map(svg => [svg, pictureOf(svg)]));
     pictures.forEach((picture, svg) => svg.replaceWith(picture));
@@ -607,7 +638,7 @@ window.ZVEditor = (() => {
     page.remove();
     // The engine would take bare spans out, too, but needs milliseconds for each.
     each('[style=""]', node => node.removeAttribute('style'));
-    each('span', node => node.attributes.length || node.replaceWith(...node.childNodes));
+    each('span', node => node.attributes.length || unwrap(node));
     // Below a table or box that ends the text, nobody could write: the caret would be in it.
     let end = page.lastElementChild;
     while (end && !end.matches('table,pre,blockquote,div[style]')) end = end.lastElementChild;

@@ -719,6 +719,31 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   editor().insertCheckbox(true);
   EXPECT_EQ(html(), "one<br><div>two</div><div>three</div><div>four</div>");
 
+  const QString box = "<input type=\"checkbox\">";
+  const QString done = QString::fromStdString(ticked);
+  const struct {
+    QString text;
+    QString once;
+    QString twice;
+  } kCases[] = {
+      {"<div>" + done + "A</div><div>B</div>", "<div>" + done + "A</div><div>" + box + "B</div>",
+       "<div>" + box + "A</div><div>" + box + "B</div>"},
+      {"<div><div>A</div><div>B</div></div>",
+       "<div><div>" + box + "A</div><div>" + box + "B</div></div>",
+       "<div><div>A</div><div>B</div></div>"},
+      {"A<table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>",
+       box + "A<table><tbody><tr><td>" + box + "B</td></tr></tbody></table><div>" + box + "C</div>",
+       "A<table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>"},
+  };
+  for (const auto& [text, once, twice] : kCases) {
+    editor().setContents(text);
+    evaluate("document.execCommand('selectAll')");
+    for (const QString& expected : {once, twice}) {
+      editor().insertCheckbox(false);
+      EXPECT_EQ(html(), expected.toStdString());
+    }
+  }
+
   editor().setContents("<video controls></video>one");  // the engine leads nowhere from there
   press(Qt::Key_A);
   editor().insertCheckbox(true);

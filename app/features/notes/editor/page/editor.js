@@ -969,14 +969,25 @@ window.ZVEditor = (() => {
       }
       const box = checkBox(checked === 'true');
       const firstOf = ({startContainer, startOffset}) => startContainer.childNodes[startOffset];
-      const texts = lines.filter(line => !firstOf(line)?.matches?.('hr,table'));
-      const others = texts.filter(line => !isOfLine(firstOf(line)) ||
-          firstOf(line).hasAttribute('checked') !== box.hasAttribute('checked'));
-      for (const line of others.length ? others : texts) {
+      const isTicked = image => image.hasAttribute('checked');
+      // Neither a table nor a line of code can have one.
+      const texts = lines.filter(line =>
+          !firstOf(line)?.matches?.(BLOCK) && !line.startContainer.data?.[line.startOffset - 1]);
+      const bare = texts.filter(line => !isOfLine(firstOf(line)));
+      const others = texts.filter(line =>
+          bare.includes(line) || isTicked(firstOf(line)) !== isTicked(box));
+      // What is done stays so while other lines get their box.
+      const changed = [isTicked(box) ? [] : bare, others].find(each => each.length);
+      // The engine takes away what alone holds the whole text, and the places of the lines with it.
+      const holders = all('div:only-child');
+      holders.forEach(holder => holder.toggleAttribute('data-holder'));
+      for (const line of changed || texts) {
         if (isOfLine(firstOf(line))) line.setEndAfter(firstOf(line));
         select(line);
-        others.length ? exec('insertHTML', box.outerHTML) : exec('delete');
+        changed ? exec('insertHTML', box.outerHTML) : exec('delete');
       }
+      holders.forEach(holder => holder.toggleAttribute('data-holder'));
+      content.changed();
       select(range);
     },
 

@@ -325,6 +325,8 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
       editor.dragTo(point + QPointF(1, 0));
       EXPECT_EQ(editor.selectedText(), line);
     }
+    editor.dragTo({5, 10});
+    EXPECT_EQ(editor.selectedText(), editor.text());
     editor.tap({5, 70}, 2);
     editor.type("here");
     editor.dragTo({25, 70});  // the button is still held

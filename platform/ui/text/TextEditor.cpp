@@ -210,7 +210,11 @@ TextEditor::Place TextEditor::placeAt(QPointF point) const {
   return placeIn(lineAt(point.y()), point.x());
 }
 
-TextRange TextEditor::wordAt(int letter) const {
+TextRange TextEditor::partAt(int letter) const {
+  if (taps_ > 2) {
+    const auto start = static_cast<int>(text_.left(letter).lastIndexOf('\n')) + 1;
+    return {start, static_cast<int>(text_.mid(start).section('\n', 0, 0).size())};
+  }
   QTextBoundaryFinder words(QTextBoundaryFinder::Word, text_);
   words.setPosition(letter);
   const int start = words.isAtBoundary() ? letter : static_cast<int>(words.toPreviousBoundary());
@@ -219,17 +223,14 @@ TextRange TextEditor::wordAt(int letter) const {
 }
 
 void TextEditor::tap(QPointF point, int taps, bool extends) {
+  taps_ = taps;
   tapped_ = TextRange();
   if (isBelowText(point)) return moveTo(placeAt(point), extends);
   const int letter = lineAt(point.y()).xToCursor(point.x(), QTextLine::CursorOnCharacter);
-  if (taps >= 3 && !extends) {
-    const auto start = static_cast<int>(text_.left(letter).lastIndexOf('\n')) + 1;
-    tapped_ = {start, static_cast<int>(text_.mid(start).section('\n', 0, 0).size())};
-    return select(*tapped_);
-  }
-  const bool isInWord = letter < text_.size() && !text_[letter].isSpace();
-  if (taps < 2 || extends || secure_ || !isInWord) return moveTo(placeAt(point), extends);
-  tapped_ = wordAt(letter);
+  const bool isWord = letter < text_.size() && !text_[letter].isSpace() && !secure_;
+  const bool isPart = taps > 2 || (taps == 2 && isWord);
+  if (!isPart || extends) return moveTo(placeAt(point), extends);
+  tapped_ = partAt(letter);
   select(*tapped_);
 }
 
@@ -237,11 +238,11 @@ void TextEditor::dragTo(QPointF point) {
   if (!tapped_) return;
   const Place place = placeAt(point);
   if (tapped_->length == 0) return moveTo(place, true);
-  const TextRange word = wordAt(place.index);
-  const int end = word.start == place.index ? word.start : word.end();
+  const TextRange part = partAt(place.index);
+  const int end = taps_ == 2 && part.start == place.index ? part.start : part.end();
   const bool isBefore = place.index < tapped_->start;
   anchor_ = isBefore ? tapped_->end() : tapped_->start;
-  moveTo({isBefore ? word.start : std::max(end, tapped_->end())}, true);
+  moveTo({isBefore ? part.start : std::max(end, tapped_->end())}, true);
 }
 
 // --- Look ---

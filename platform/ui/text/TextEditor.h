@@ -70,7 +70,7 @@ class TextEditor {
   /// What comes next is undone apart from what was typed so far.
   void endEdit() { history_.endEdit(); }
   void tap(QPointF point, int taps, bool extends = false);
-  /// Selects from where the last tap was; after several, whole words and all that they selected.
+  /// Selects from where the last tap was; after two whole words, after three whole lines.
   void dragTo(QPointF point);
 
   // Look
@@ -116,7 +116,8 @@ class TextEditor {
   Place placeIn(const QTextLine& line, double x) const;
   Place placeAt(QPointF point) const;
   bool isBelowText(QPointF point) const { return multiline_ && point.y() > size().height(); }
-  TextRange wordAt(int letter) const;
+  /// The word there, or the line after three taps.
+  TextRange partAt(int letter) const;
   Place stepped(Key key, bool isFar) const;
   Place steppedByLines(int count) const;
   void moveTo(Place place, bool extends);
@@ -129,6 +130,7 @@ class TextEditor {
   bool isRestoring_ = false;
   int anchor_ = 0;  // the selection lies between this and the caret
   Place caret_;
+  int taps_ = 0;
   std::optional<TextRange> tapped_;  // what the last tap selected in this text
   double width_ = 0;
   double pageHeight_ = 0;

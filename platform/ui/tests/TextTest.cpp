@@ -304,6 +304,11 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
     editor.setWidth(300);
     editor.setText("go on\n\nthere");
     const double end = QFontMetricsF(editor.font()).horizontalAdvance("go");
+    for (double x = 0; x < end; ++x) {
+      editor.tap({x, 10}, 1);
+      editor.dragTo({x + 1, 10});
+      EXPECT_EQ(editor.selectedText(), "") << "no hand keeps still";
+    }
     editor.tap({end - 1, 10}, 2);
     EXPECT_EQ(editor.selectedText(), "go");
     editor.dragTo({end + 12, 10});  // in "on"
@@ -313,7 +318,7 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
     EXPECT_EQ(editor.selectedText(), "go on") << "backwards, too";
     for (const QPointF point : {QPointF(200, 10), QPointF(5, 40), QPointF(5, 100)}) {
       editor.tap(point, 2);
-      editor.dragTo(point + QPointF(1, 0));  // no hand keeps still
+      editor.dragTo(point + QPointF(3, 0));
       EXPECT_EQ(editor.selectedText(), "");
     }
     EXPECT_EQ(editor.selection().start, editor.text().size()) << "the last tap was below the text";
@@ -322,7 +327,7 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
     for (const auto& [point, line] : kLines) {
       editor.tap(point, 3);
       EXPECT_EQ(editor.selectedText(), line);
-      editor.dragTo(point + QPointF(1, 0));
+      editor.dragTo(point + QPointF(3, 0));
       EXPECT_EQ(editor.selectedText(), line);
     }
     editor.dragTo({5, 10});

@@ -1,17 +1,24 @@
 #include "platform/ui/text/TextEditor.h"
 
+#include <QLineF>
 #include <QTextBoundaryFinder>
 #include <algorithm>
 
 #include "platform/ui/view/Fonts.h"
 
 namespace ui {
+namespace {
+
+/// A hand that clicks moves by so many points, which must not select the letter there.
+constexpr double kStillHand = 3;
+
+}  // namespace
 
 /// The text is another one, in which no place of the old one means anything.
 void TextEditor::textChanged(int caret) {
   anchor_ = caret;
   caret_ = {caret};
-  tapped_.reset();
+  lastTap_.reset();
   layout_.reset();
 }
 
@@ -211,7 +218,7 @@ TextEditor::Place TextEditor::placeAt(QPointF point) const {
 }
 
 TextRange TextEditor::partAt(int letter) const {
-  if (taps_ > 2) {
+  if (lastTap_->count > 2) {
     const auto start = static_cast<int>(text_.left(letter).lastIndexOf('\n')) + 1;
     return {start, static_cast<int>(text_.mid(start).section('\n', 0, 0).size())};
   }
@@ -223,26 +230,27 @@ TextRange TextEditor::partAt(int letter) const {
 }
 
 void TextEditor::tap(QPointF point, int taps, bool extends) {
-  taps_ = taps;
-  tapped_ = TextRange();
+  lastTap_ = Tap{point, taps, {}};
   if (isBelowText(point)) return moveTo(placeAt(point), extends);
   const int letter = lineAt(point.y()).xToCursor(point.x(), QTextLine::CursorOnCharacter);
   const bool isWord = letter < text_.size() && !text_[letter].isSpace() && !secure_;
   const bool isPart = taps > 2 || (taps == 2 && isWord);
   if (!isPart || extends) return moveTo(placeAt(point), extends);
-  tapped_ = partAt(letter);
-  select(*tapped_);
+  lastTap_->selected = partAt(letter);
+  select(lastTap_->selected);
 }
 
 void TextEditor::dragTo(QPointF point) {
-  if (!tapped_) return;
-  const Place place = placeAt(point);
-  if (tapped_->length == 0) return moveTo(place, true);
+  if (!lastTap_) return;
+  const auto& [tapAt, taps, tapped] = *lastTap_;
+  const bool isStill = QLineF(tapAt, point).length() < kStillHand;
+  const Place place = placeAt(isStill ? tapAt : point);
+  if (tapped.length == 0) return moveTo(place, true);
   const TextRange part = partAt(place.index);
-  const int end = taps_ == 2 && part.start == place.index ? part.start : part.end();
-  const bool isBefore = place.index < tapped_->start;
-  anchor_ = isBefore ? tapped_->end() : tapped_->start;
-  moveTo({isBefore ? part.start : std::max(end, tapped_->end())}, true);
+  const int end = taps == 2 && part.start == place.index ? part.start : part.end();
+  const bool isBefore = place.index < tapped.start;
+  anchor_ = isBefore ? tapped.end() : tapped.start;
+  moveTo({isBefore ? part.start : std::max(end, tapped.end())}, true);
 }
 
 // --- Look ---

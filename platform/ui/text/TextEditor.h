@@ -97,6 +97,12 @@ class TextEditor {
     bool endsLine = false;
   };
 
+  struct Tap {
+    QPointF at;
+    int count = 0;  // 2 for the second of a double tap
+    TextRange selected;
+  };
+
   template <class T>
   void change(T& field, const T& value) {
     if (field == value) return;
@@ -130,8 +136,7 @@ class TextEditor {
   bool isRestoring_ = false;
   int anchor_ = 0;  // the selection lies between this and the caret
   Place caret_;
-  int taps_ = 0;
-  std::optional<TextRange> tapped_;  // what the last tap selected in this text
+  std::optional<Tap> lastTap_;  // since the text was changed
   double width_ = 0;
   double pageHeight_ = 0;
   bool secure_ = false;

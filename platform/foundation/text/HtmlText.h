@@ -18,7 +18,8 @@ body * {
 }
 body :not(img, video, hr) { height: auto !important; }
 pre, [style*="white-space:pre"], [style*="white-space: pre"] { white-space: pre-wrap !important; }
-[style*="display: grid"] { display: block !important; }
+[style*="display: grid"], [style*="display: contents"] { display: block !important; }
+li { display: list-item !important; }
 [style*="margin-left: -"] { margin-left: 0 !important; }
 [style*="nowrap"] { white-space: normal !important; }
 table { display: block; width: fit-content; overflow-x: auto; }

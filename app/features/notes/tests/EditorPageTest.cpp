@@ -680,6 +680,8 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<div>" + box + "AB</div><div>" + box + "C|</div>"},
       {"<ul><li>A</li><li>|<br></li></ul>", "<ul><li>B</li></ul>" + lineEnd,
        "<ul><li>A</li><li>B|</li></ul>"},
+      {"<ul><li style=\"display:inline\">A|Z</li></ul>", "<p>B</p><p>C</p>",
+       "<ul><li style=\"display:inline\">AB<br>C|Z</li></ul>"},
       {"<ul><li>|<br></li><li>Z</li></ul>", "<li>B</li>", "<ul><li>B|</li><li>Z</li></ul>"},
       {"<div>A|Z</div>", "<a href=\"http://h/\"><h2>B</h2></a>",
        "<div>A<a href=\"http://h/\">B</a>|Z</div>"},

@@ -628,6 +628,42 @@ TEST_F(EditorPageTest, LinesThatAreDeletedTakeTheirOwnCheckBoxes) {
   }
 }
 
+/// It would stand between the words.
+TEST_F(EditorPageTest, ALineThatIsDrawnUpToWordsLeavesItsCheckBox) {
+  const QString text = "<div>A</div><div><input type=\"checkbox\" checked=\"checked\">B</div>";
+  const auto compose = [&] {
+    for (const char* const proposal : {"n", "ni"}) {
+      QInputMethodEvent composing(proposal, {});
+      ui::KeyTarget::current()->inputMethodEvent(composing);
+    }
+    type("|");
+  };
+  const std::function<void()> kWays[] = {
+      [&] { press(Qt::Key_Bar, Qt::NoModifier, "|"); },
+      [&] {
+        press(Qt::Key_Backspace, Qt::NoModifier);
+        press(Qt::Key_Bar, Qt::NoModifier, "|");
+      },
+      compose,
+  };
+  const auto load = [&] {
+    editor().setContents(text);
+    screen->startEditing();
+    evaluate("getSelection().collapse(document.querySelector('#zvrichTextField div'), 1)");
+    press(Qt::Key_Right, Qt::ShiftModifier);
+  };
+  for (const auto& write : kWays) {
+    load();
+    write();
+    EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>A|B</div>"; }, 10)) << html();
+  }
+  load();
+  press(Qt::Key_X);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>AB</div>"; }, 10)) << html();
+  press(Qt::Key_V);
+  EXPECT_TRUE(driver.waitUntil([&] { return body().html == text; }, 10)) << html();
+}
+
 /// As another program puts it there, or the file manager.
 std::unique_ptr<QMimeData> clipboard(const char* html, const char* text, const QImage& image = {},
                                      const QList<QUrl>& files = {}) {
@@ -680,6 +716,10 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<div>" + box + "AB</div><div>" + box + "C|</div>"},
       {"<ul><li>A</li><li>|<br></li></ul>", "<ul><li>B</li></ul>" + lineEnd,
        "<ul><li>A</li><li>B|</li></ul>"},
+      {"<div>" + box + "<i>|Z</i></div>", "<div>" + box + "B</div>",
+       "<div>" + box + "B|<i>Z</i></div>"},
+      {"<div><b>" + box + "|</b></div><div>Z</div>", "<p>B</p>",
+       "<div>" + box + "B|<br></div><div>Z</div>"},
       {"<ul><li style=\"display:inline\">A|Z</li></ul>", "<p>B</p><p>C</p>",
        "<ul><li style=\"display:inline\">AB<br>C|Z</li></ul>"},
       {"<ul><li>|<br></li><li>Z</li></ul>", "<li>B</li>", "<ul><li>B|</li><li>Z</li></ul>"},
@@ -733,14 +773,17 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
       {"<div><div>A</div><div>B</div></div>",
        "<div><div>" + box + "A</div><div>" + box + "B</div></div>",
        "<div><div>A</div><div>B</div></div>"},
+      {"<div><b><i>A</i><br>B</b></div>",
+       "<div>" + box + "<b><i>A</i><br></b>" + box + "<b>B</b></div>",
+       "<div><b><i>A</i><br></b><b>B</b></div>"},
       {"A<table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>",
        box + "A<table><tbody><tr><td>" + box + "B</td></tr></tbody></table><div>" + box + "C</div>",
        "A<table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>"},
   };
   for (const auto& [text, once, twice] : kCases) {
     editor().setContents(text);
-    evaluate("document.execCommand('selectAll')");
     for (const QString& expected : {once, twice}) {
+      evaluate("document.execCommand('selectAll')");
       editor().insertCheckbox(false);
       EXPECT_EQ(html(), expected.toStdString());
     }

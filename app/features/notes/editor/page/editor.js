@@ -118,9 +118,14 @@ window.ZVEditor = (() => {
     if (above < 0 || below > 0) scrollBy(0, above < 0 ? above : below);
   }
 
-  /** In the same line. */
-  const nodeBefore = (node, offset) =>
-      node instanceof Text ? !offset && node.previousSibling : node.childNodes[offset - 1];
+  /** In the same line, or what ends the one above. */
+  function nodeBefore(node, offset) {
+    if (!offset && (node === content.node || node.matches?.(`${BLOCK},td,th`))) return null;
+    let before = offset ? node.childNodes[offset - 1] : node.previousSibling;
+    if (!offset && !before) return nodeBefore(node.parentNode, 0);
+    while (before?.lastChild && !before.matches(BLOCK)) before = before.lastChild;
+    return before;
+  }
   const nodeBeforeRange = range => nodeBefore(range.startContainer, range.startOffset);
 
   /** A line for the eye, though it may be one paragraph with text; others are signs in a text. */
@@ -430,9 +435,9 @@ window.ZVEditor = (() => {
     if (isBehindLine && last.matches?.('br,div,p,li') && isBlank(last)) last.replaceWith(lineEnd());
     // Of the first line, only its end may be selected. The engine would paste nothing for it.
     const [first, second] = holder.childNodes;
-    const isBlankEnd = first?.data === '' || (first?.matches?.('div,p,li') && isBlank(first));
-    const isEnd = range.startOffset > 0 && isBlankEnd;
-    if (isEnd && second?.matches?.(BLOCK)) first.replaceWith(lineEnd());
+    const isEnd = first instanceof Text ? !first.data && second?.matches?.(BLOCK)
+                                        : second && first.matches('div,p,li') && isBlank(first);
+    if (range.startOffset > 0 && isEnd) first.replaceWith(lineEnd());
     const container = range.commonAncestorContainer;
     let around = container instanceof Element ? container : container.parentElement;
     for (; !around.matches('div,p,li,td,th'); around = around.parentElement) {
@@ -575,7 +580,7 @@ window.ZVEditor = (() => {
     const before = document.createRange();
     before.setStart(page, 0);
     before.setEndBefore(box);
-    if (!before.toString().trim()) box.remove();
+    if (!before.toString().trim() && !before.cloneContents().querySelector('br')) box.remove();
   }
 
   /** A line that is pasted into another one joins it; in front of it, a whole one pushes it down. */
@@ -589,7 +594,8 @@ window.ZVEditor = (() => {
     if (lineEnd) selectWholeLines();
     lineEnd?.remove();
     const range = currentRange().cloneRange();
-    const isBehindBox = isOfLine(nodeBeforeRange(range));
+    const box = nodeBeforeRange(range);
+    const isBehindBox = isOfLine(box);
     getSelection().collapseToStart();
     const isBehindText = textBeside('backward');
     select(range);  // textBeside() looks from its end
@@ -601,6 +607,12 @@ window.ZVEditor = (() => {
       const isJoined = joinLine(page);
       if (!isJoined && rangeFromCheckBox()) makeCheckList(page);
       if (isBehindBox || isBehindText) leaveOutFirstCheckBox(page);
+      if (isJoined && isBehindBox && !box.parentNode.matches(BLOCK)) {
+        // Behind a bold one, the engine would go on in front of it.
+        page.prepend(box.cloneNode());
+        range.setStartBefore(box);
+        select(range);
+      }
       if (isJoined) return;
     }
     if (!lineEnd) return;
@@ -667,7 +679,7 @@ window.ZVEditor = (() => {
 
   /** Whether it is a check box that begins its line. */
   const isOfLine = node => node?.matches?.(CHECKBOX) &&
-      (!node.previousSibling || node.previousSibling.matches?.(LINE_END));
+      (!nodeBefore(node, 0) || nodeBefore(node, 0).matches?.(LINE_END));
 
   /** From the check box that begins a line to the place in it where the selection was begun. */
   function rangeFromCheckBox() {
@@ -680,7 +692,7 @@ window.ZVEditor = (() => {
   }
 
   /** It is no letter of its line: there, the caret and what is selected stand behind it. */
-  function passCheckBox() {
+  function passCheckBox(isReplaced = false) {
     const range = currentRange();
     // While the mouse selects, the engine would lose the place where that began.
     if (!range || content.node.matches(':active')) return;
@@ -690,12 +702,17 @@ window.ZVEditor = (() => {
     const focus = behind(focusNode, focusOffset);
     if (anchor === anchorOffset && focus === focusOffset) return;
     // Whole lines are selected with theirs.
-    if (range.cloneContents().querySelector(LINE_END) && !rangeFromCheckBox()) return;
+    const isJoined = isReplaced && isOfLine(range.endContainer.childNodes[range.endOffset]);
+    const hasLines = range.cloneContents().querySelector(LINE_END);
+    if (!isJoined && hasLines && !rangeFromCheckBox()) return;
     getSelection().setBaseAndExtent(anchorNode, anchor, focusNode, focus);
   }
 
-  /** They take their own check boxes along, and leave that of the next one. */
-  function selectWholeLines() {
+  /**
+   * They take their own check boxes along, and leave that of the next one. Words that are deleted
+   * with the line end take it: else it would stand between others.
+   */
+  function selectWholeLines(isDeleted = true) {
     const range = currentRange()?.cloneRange();
     const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
     if (!range || !getSelection().toString().includes('\n')) return;
@@ -708,7 +725,8 @@ window.ZVEditor = (() => {
       return line;
     });
     if (!start || !end) {
-      return getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+      getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
+      return isDeleted && !start && passCheckBox(true);
     }
     start.setEnd(end.startContainer, end.startOffset);
     select(start);
@@ -968,21 +986,24 @@ window.ZVEditor = (() => {
         if (range.comparePoint(selection.focusNode, selection.focusOffset) < 0) break;
       }
       const box = checkBox(checked === 'true');
-      const firstOf = ({startContainer, startOffset}) => startContainer.childNodes[startOffset];
       const isTicked = image => image.hasAttribute('checked');
-      // Neither a table nor a line of code can have one.
-      const texts = lines.filter(line =>
-          !firstOf(line)?.matches?.(BLOCK) && !line.startContainer.data?.[line.startOffset - 1]);
-      const bare = texts.filter(line => !isOfLine(firstOf(line)));
-      const others = texts.filter(line =>
-          bare.includes(line) || isTicked(firstOf(line)) !== isTicked(box));
+      // Each by its first node, which stays where the engine parts or joins what it stands in.
+      const firsts = new Set(lines.flatMap(({startContainer, startOffset}) => {
+        const first = startContainer.childNodes[startOffset] || startContainer;
+        const isText = first === startContainer ? !first.data?.slice(0, startOffset).trim()
+                                                : !first.matches?.(BLOCK);
+        return isText ? first : [];  // else a table, or a later line of code
+      }));
+      const bare = [...firsts].filter(first => !isOfLine(first));
+      const others = [...firsts].filter(first => !isOfLine(first) || isTicked(first) !== isTicked(box));
       // What is done stays so while other lines get their box.
       const changed = [isTicked(box) ? [] : bare, others].find(each => each.length);
-      // The engine takes away what alone holds the whole text, and the places of the lines with it.
+      // The engine would take away what alone holds the whole text, and the selection with it.
       const holders = all('div:only-child');
       holders.forEach(holder => holder.toggleAttribute('data-holder'));
-      for (const line of changed || texts) {
-        if (isOfLine(firstOf(line))) line.setEndAfter(firstOf(line));
+      for (const first of changed || firsts) {
+        const line = document.createRange();
+        isOfLine(first) ? line.selectNode(first) : line.setStart(first, 0);
         select(line);
         changed ? exec('insertHTML', box.outerHTML) : exec('delete');
       }
@@ -1091,9 +1112,11 @@ window.ZVEditor = (() => {
   });
   for (const type of ['beforeinput', 'compositionstart', 'paste']) {
     content.node.addEventListener(type, ({inputType = 'insert', isComposing}) => {
+      const isNewLine = /Paragraph|LineBreak/.test(inputType);
       if (inputType.startsWith('insert')) beginAnew();
+      if (inputType.startsWith('insert') && !isNewLine) passCheckBox(true);
       if (inputType.startsWith('delete') && !isComposing) keepLine();
-      if (/Paragraph|LineBreak/.test(inputType)) setTimeout(beginStep);
+      if (isNewLine) setTimeout(beginStep);
     });
   }
   content.node.addEventListener('beforeinput', event => {
@@ -1101,10 +1124,14 @@ window.ZVEditor = (() => {
     event.preventDefault();
     exec('insertText', event.data);
   });
-  content.node.addEventListener('compositionstart', leavePicture);
+  content.node.addEventListener('compositionstart', () => {
+    // The engine would leave each proposal behind.
+    if (getSelection().toString() === '\n') exec('delete');
+    leavePicture();
+  });
   content.node.addEventListener('compositionstart', () =>
       content.node.addEventListener('beforeinput', selectNothingAfterUndo));
-  document.addEventListener('pointerup', passCheckBox);
+  document.addEventListener('pointerup', () => passCheckBox());
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;
     passCheckBox();  // the selection's own event may be late
@@ -1156,7 +1183,7 @@ window.ZVEditor = (() => {
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
-      selectWholeLines();
+      selectWholeLines(type === 'cut');
       copySelection(event.clipboardData);
       if (type === 'cut') return exec('delete');
       getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);

@@ -217,7 +217,8 @@ void PhoneScreen::wheelEvent(QWheelEvent* event) {
     return touches().pinchWheel(at, std::pow(1.15, notches.y()));
   }
   const QPoint exact = event->pixelDelta();
-  touches().wheel(at, exact.isNull() ? notches * kNotch : QPointF(exact) / zoom_);
+  const QPointF way = exact.isNull() ? notches * kNotch : QPointF(exact) / zoom_;
+  touches().wheel(at, event->modifiers() & Qt::ShiftModifier ? way.transposed() : way);
   if (event->phase() == Qt::ScrollEnd) touches().wheelEnd();
 }
 

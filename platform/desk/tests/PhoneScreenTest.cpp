@@ -204,7 +204,8 @@ TEST_F(Desk, ARightClickOffersTheClipboard) {
   EXPECT_EQ(field->text(), "text");
 }
 
-TEST_F(Desk, TheWheelScrollsAndControlDoesNot) {
+TEST_F(Desk, TheWheelScrollsAndWithShiftSideways) {
+  list->setContentSize({1000, 4000});
   const auto turn = [&](int angle, Qt::KeyboardModifiers modifiers) {
     QWheelEvent event(QPointF(150, 600), QPointF(150, 600), QPoint(), QPoint(0, angle),
                       Qt::NoButton, modifiers, Qt::NoScrollPhase, false);
@@ -214,6 +215,9 @@ TEST_F(Desk, TheWheelScrollsAndControlDoesNot) {
   turn(-240, {});
   EXPECT_NEAR(list->offset().y(), 120, 1);
   turn(-240, Qt::ControlModifier);
+  EXPECT_NEAR(list->offset().y(), 120, 1) << "it zooms";
+  turn(-240, Qt::ShiftModifier);
+  EXPECT_NEAR(list->offset().x(), 120, 1);
   EXPECT_NEAR(list->offset().y(), 120, 1);
 }
 

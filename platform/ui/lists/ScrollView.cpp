@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/ui/motion/FrameClock.h"
+#include "platform/ui/text/TextInput.h"
 #include "platform/ui/view/Screen.h"
 
 namespace ui {
@@ -43,7 +44,11 @@ class ScrollView::Pan final : public PanGesture {
     if (moved) keepTouches();  // the touch that stops a list does not press what lies there
   }
   void letGo() override { owner_.letGo(); }
-  bool startsOn(const Touch&) const override { return owner_.dragScrolls_; }
+  /// Where text is typed, a drag selects, also in a list that could scroll.
+  bool startsOn(const Touch& touch) const override {
+    TextInput* const typed = TextInput::current();
+    return owner_.dragScrolls_ && !(typed && touch.view->isInside(&typed->inputView()));
+  }
 
  private:
   ScrollView& owner_;

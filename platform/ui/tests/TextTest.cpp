@@ -229,7 +229,9 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
     view = std::make_shared<TextView>();
     view->setFrame(QRectF(0, 0, 200, 60));
     EXPECT_FALSE(view->becomeFocus()) << "not on screen yet";
-    phone.window().add(view);
+    const auto page = phone.window().add(std::make_shared<ScrollView>(phone.window().bounds()));
+    page->setAlwaysBounceVertical(true);
+    page->add(view);
   });
   phone.driver.settle();
   for (int i = 0; i < 8; ++i) {
@@ -242,9 +244,9 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
     EXPECT_GT(view->offset().y(), 80);
     view->setOffset({0, 0});
   });
-  phone.driver.drag({8, 20}, {190, 20}, 0.1);
+  phone.driver.drag({8, 20}, {20, 40}, 0.1);
   phone.run([&] {
-    EXPECT_EQ(view->editor().selectedText(), "行") << "a drag selects while it is typed into";
+    EXPECT_EQ(view->editor().selectedText(), "行\n行") << "a drag selects while it is typed into";
     EXPECT_EQ(view->offset().y(), 0);
     using Key = TextEditor::Key;
     const auto lineAfter = [&](Key key, bool isFar) {

@@ -65,7 +65,6 @@ void TextView::caretMoved() {
   scrollToRect(editor().caretRect().translated(textOrigin()).adjusted(0, -4, 0, 4), false);
 }
 
-/// While it is typed into, a drag selects, as in any text on a desk.
 void TextView::touchesBegan(const Touch& touch) {
   if (!isFocused()) return;
   editor().tap(touch.in(this) - textOrigin(), touch.taps, touch.isShiftHeld);
@@ -83,11 +82,9 @@ bool TextView::mayBegin() {
   return !delegate || delegate->shouldBeginEditing(*this);
 }
 void TextView::began() {
-  setDragScrolls(false);
   if (const auto delegate = delegate_.lock()) delegate->didBeginEditing(*this);
 }
 void TextView::ended() {
-  setDragScrolls(true);
   if (const auto delegate = delegate_.lock()) delegate->didEndEditing(*this);
 }
 

@@ -65,7 +65,8 @@ ZVSettingFeedbackViewController::ZVSettingFeedbackViewController()
   contentTextView_->setText(CloudUserDefaultsUtils::objectForUserKey(kUnsentReportKey).toString());
 }
 
-void ZVSettingFeedbackViewController::viewWillDisappear(bool) {
+/// The window may be closed at any moment.
+void ZVSettingFeedbackViewController::didChange(ui::TextView&) {
   CloudUserDefaultsUtils::setUserObject(contentTextView_->text(), kUnsentReportKey);
 }
 
@@ -109,8 +110,11 @@ void ZVSettingFeedbackViewController::send() {
     if (hasArrived && contentTextView_->text() == report) contentTextView_->setText({});
   });
   base::shared<ZelvarSDK>()->userFeedBack(
-      message, platform::onMain([ended](const QString&, const platform::Error& error) {
-        if (!error) CloudUserDefaultsUtils::removeObjectForUserKey(kUnsentReportKey);
+      message, platform::onMain([ended, report](const QString&, const platform::Error& error) {
+        const QVariant unsent = CloudUserDefaultsUtils::objectForUserKey(kUnsentReportKey);
+        if (!error && unsent == report) {
+          CloudUserDefaultsUtils::removeObjectForUserKey(kUnsentReportKey);
+        }
         ended(!error);
         showOutcome(error);
       }));

@@ -17,7 +17,6 @@ class ZVSettingFeedbackViewController final : public TablePage,
   ZVSettingFeedbackViewController();
 
   void viewWillAppear(bool) override { contentTextView_->becomeFocus(); }
-  void viewWillDisappear(bool animated) override;
 
  private:
   struct Row {
@@ -32,6 +31,7 @@ class ZVSettingFeedbackViewController final : public TablePage,
   void send();
 
   bool shouldChange(ui::TextView& view, ui::TextRange, const QString& replacement) override;
+  void didChange(ui::TextView&) override;
   int numberOfSections(ui::TableView&) override { return static_cast<int>(rows_.size()); }
   int numberOfRowsInSection(ui::TableView&, int) override { return 1; }
   ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override {

@@ -148,8 +148,7 @@ TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   rest();
   const int logs = logsAtService();
 
-  back();
-  tap("反馈");
+  show<ZVSettingFeedbackViewController>();  // while the first is open, as it is until the end
   driver.waitFor("sharelog.\nThanks");
   tap("请填写联系方式方便我们快速联系您");
   driver.type("me@a.test");

@@ -126,7 +126,9 @@ window.ZVEditor = (() => {
     while (before?.lastChild && !before.matches(BLOCK)) before = before.lastChild;
     return before;
   }
-  const nodeBeforeRange = range => nodeBefore(range.startContainer, range.startOffset);
+  const endsOf = range =>
+      [[range.startContainer, range.startOffset], [range.endContainer, range.endOffset]];
+  const nodeBeforeRange = range => nodeBefore(...endsOf(range)[0]);
 
   /** A line for the eye, though it may be one paragraph with text; others are signs in a text. */
   const isLine = node => node?.matches?.(PHOTO) &&
@@ -420,12 +422,9 @@ window.ZVEditor = (() => {
   /** What there is of the text, with the formats, list or table that it stands in. */
   function htmlOf(selected) {
     const range = selected.cloneRange();
-    const text = document.createRange();
-    text.selectNodeContents(content.node);
-    if (range.compareBoundaryPoints(Range.START_TO_START, text) < 0) range.setStart(content.node, 0);
-    if (range.compareBoundaryPoints(Range.END_TO_END, text) > 0) {
-      range.setEnd(content.node, content.node.childNodes.length);
-    }
+    const {node} = content;
+    if (!node.contains(range.startContainer)) range.setStart(node, 0);
+    if (!node.contains(range.endContainer)) range.setEnd(node, node.childNodes.length);
     const holder = element('div', {});
     holder.append(inert.importNode(range.cloneContents(), true));
     const lineEnd = () => element('br', {class: 'Apple-interchange-newline'});
@@ -549,9 +548,9 @@ window.ZVEditor = (() => {
   function joinLine(page) {
     const text = page.textContent.trim();
     const lines = [...page.querySelectorAll(`${LINE_END},pre`)];
-    const drawingsOf = node => node.querySelectorAll('svg,img:not(.zv_checkbox)').length;
-    const isWhole = line =>
-        line.textContent.trim() === text && drawingsOf(line) === drawingsOf(page);
+    const drawings = [...page.querySelectorAll('svg,img:not(.zv_checkbox)')];
+    const isWhole = line => line.textContent.trim() === text &&
+        drawings.every(drawing => line.contains(drawing));
     const isOneLine = text && lines.every(isWhole) &&
         !page.querySelector(`${PHOTO},table,video${text.includes('\n') ? ',pre' : ''}`);
     if (!isOneLine || !lines.length) return isOneLine;
@@ -596,10 +595,8 @@ window.ZVEditor = (() => {
     const range = currentRange().cloneRange();
     const box = nodeBeforeRange(range);
     const isBehindBox = isOfLine(box);
-    getSelection().collapseToStart();
-    const isBehindText = textBeside('backward');
-    select(range);  // textBeside() looks from its end
-    const isBeforeText = textBeside('forward');
+    const isBehindText = textBeside('backward', endsOf(range)[0]);
+    const isBeforeText = textBeside('forward', endsOf(range)[1]);
     if (lineEnd && isBeforeText && !isBehindText && range.collapsed) {
       // The line that is pushed down keeps its check box.
       if (isBehindBox) getSelection().modify('move', 'backward', 'paragraphboundary');
@@ -633,11 +630,7 @@ window.ZVEditor = (() => {
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, makeLine);
     each('button', unwrap);
-    if (page.querySelector(':scope > li')) {
-      const list = element('ul', {});
-      list.append(...page.childNodes);
-      page.append(list);
-    }
+    if (page.querySelector(':scope > li')) page.innerHTML = `<ul>${page.innerHTML}</ul>`;
     // For a moment it stands where it will be, since its colours and sizes depend on that.
     ensureSelection();
     fitIntoLine(page);
@@ -714,29 +707,20 @@ window.ZVEditor = (() => {
    */
   function selectWholeLines(isDeleted = true) {
     const range = currentRange()?.cloneRange();
-    const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
     if (!range || !getSelection().toString().includes('\n')) return;
-    const [start, end] = ['collapseToStart', 'collapseToEnd'].map(collapse => {
-      select(range);
-      getSelection()[collapse]();
-      if (textBeside('backward')) return null;
-      const line = currentRange().cloneRange();
-      if (isOfLine(nodeBeforeRange(line))) line.setStartBefore(nodeBeforeRange(line));
-      return line;
-    });
-    if (!start || !end) {
-      getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
-      return isDeleted && !start && passCheckBox(true);
-    }
-    start.setEnd(end.startContainer, end.startOffset);
-    select(start);
+    const [start, end] = endsOf(range);
+    if (textBeside('backward', end)) return;
+    if (textBeside('backward', start)) return isDeleted && passCheckBox(true);
+    if (isOfLine(nodeBefore(...start))) range.setStartBefore(nodeBefore(...start));
+    if (isOfLine(nodeBefore(...end))) range.setEndBefore(nodeBefore(...end));
+    select(range);
   }
 
-  /** Letters or pictures, if any, between the caret and an end of its paragraph. */
-  function textBeside(direction) {
+  /** Letters or pictures, if any, between a place, such as the caret, and an end of its paragraph. */
+  function textBeside(direction, place) {
     const selection = getSelection();
     const {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
-    selection.collapse(focusNode, focusOffset);
+    selection.collapse(...place || [focusNode, focusOffset]);
     selection.modify('extend', direction, 'paragraphboundary');
     const text = selection.toString().trim() ||
         all('img:not(.zv_checkbox),video').find(picture => selection.containsNode(picture));
@@ -975,25 +959,24 @@ window.ZVEditor = (() => {
       selection.collapseToEnd();
       // Where it ends at the beginning of a line, that one is not in it.
       if (!range.collapsed) selection.modify('move', 'backward', 'character');
-      const lines = [];
-      while (lines.length < MANY_LINES) {
+      // Each by its first node, which stays where the engine parts or joins what it stands in.
+      const firsts = new Set();
+      let below = null;
+      for (let count = 0; count < MANY_LINES; ++count) {
         selection.modify('move', 'backward', 'paragraphboundary');
         const line = currentRange().cloneRange();
         // From a video that begins the text, for one, nothing leads up.
-        if (lines.at(-1)?.compareBoundaryPoints(Range.START_TO_START, line) <= 0) break;
-        lines.push(line);
+        if (below?.compareBoundaryPoints(Range.START_TO_START, line) <= 0) break;
+        below = line;
+        const [node, offset] = endsOf(line)[0];
+        const first = node.childNodes[offset] || node;
+        const isOther = first === node ? node.data?.slice(0, offset).trim() : first.matches?.(BLOCK);
+        if (!isOther) firsts.add(first);  // a later line of code, or a table
         selection.modify('move', 'backward', 'character');
         if (range.comparePoint(selection.focusNode, selection.focusOffset) < 0) break;
       }
       const box = checkBox(checked === 'true');
       const isTicked = image => image.hasAttribute('checked');
-      // Each by its first node, which stays where the engine parts or joins what it stands in.
-      const firsts = new Set(lines.flatMap(({startContainer, startOffset}) => {
-        const first = startContainer.childNodes[startOffset] || startContainer;
-        const isText = first === startContainer ? !first.data?.slice(0, startOffset).trim()
-                                                : !first.matches?.(BLOCK);
-        return isText ? first : [];  // else a table, or a later line of code
-      }));
       const bare = [...firsts].filter(first => !isOfLine(first));
       const others = [...firsts].filter(first => !isOfLine(first) || isTicked(first) !== isTicked(box));
       // What is done stays so while other lines get their box.

@@ -662,6 +662,15 @@ TEST_F(EditorPageTest, ALineThatIsDrawnUpToWordsLeavesItsCheckBox) {
   EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>AB</div>"; }, 10)) << html();
   press(Qt::Key_V);
   EXPECT_TRUE(driver.waitUntil([&] { return body().html == text; }, 10)) << html();
+
+  load();
+  press(Qt::Key_Left, Qt::NoModifier);
+  press(Qt::Key_Delete, Qt::NoModifier);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>AB</div>"; }, 10)) << html();
+  press(Qt::Key_Z);
+  press(Qt::Key_Bar, Qt::NoModifier, "|");
+  const QString undone = QString(text).replace("A", "A|");
+  EXPECT_TRUE(driver.waitUntil([&] { return body().html == undone; }, 10)) << html();
 }
 
 /// As another program puts it there, or the file manager.

@@ -769,16 +769,10 @@ window.ZVEditor = (() => {
     }
   }
 
-  /** It takes the check box of the line that it draws up, but from an empty line that line's own. */
+  /** At the end of a line, it draws the next one up, whose check box goes by the same rules. */
   function pressDelete({ctrlKey, shiftKey}) {
-    const selection = getSelection();
-    if (ctrlKey || shiftKey || !selection.isCollapsed || textBeside('forward')) return;
-    const isEmpty = !textBeside('backward');
-    const hasBox = isOfLine(nodeBeforeRange(currentRange()));
-    selection.modify('extend', 'forward', 'character');
-    const isBefore = isOfLine(selection.focusNode.childNodes[selection.focusOffset]);
-    if (!isBefore && !(isEmpty && hasBox)) return selection.collapseToStart();
-    isEmpty ? selectWholeLines() : selection.modify('extend', 'forward', 'character');
+    if (ctrlKey || shiftKey || !getSelection().isCollapsed || textBeside('forward')) return;
+    getSelection().modify('extend', 'forward', 'character');
   }
 
   /** From an empty line, the engine would go to the beginning of the text. */
@@ -1092,6 +1086,9 @@ window.ZVEditor = (() => {
   }
   content.node.addEventListener('input', ({inputType}) => {
     isEmptied = inputType.startsWith('delete') && isBlank(content.node);
+    // Else the next letter would replace the line end that has just come back.
+    const selection = getSelection();
+    if (inputType === 'historyUndo' && !selection.toString().trim()) selection.collapseToStart();
   });
   for (const type of ['beforeinput', 'compositionstart', 'paste']) {
     content.node.addEventListener(type, ({inputType = 'insert', isComposing}) => {
@@ -1123,8 +1120,8 @@ window.ZVEditor = (() => {
     }
     if (event.key === 'Tab') pressTab(event);
     if (event.key === 'ArrowLeft') pressLeft(event);
-    if (['Delete', 'Backspace'].includes(event.key)) selectWholeLines();
     if (event.key === 'Delete') pressDelete(event);
+    if (['Delete', 'Backspace'].includes(event.key)) selectWholeLines();
     if (event.key === 'Home') pressHome(event);
     if (event.key === 'End') pressEnd(event);
   });

@@ -41,7 +41,7 @@ bool isAppCovered() {
 /// False when there is none.
 bool focusTextAt(QPointF point) {
   for (ui::View* view = ui::Screen::main().viewAt(point); view; view = view->parent()) {
-    if (auto* const input = dynamic_cast<ui::TextInput*>(view)) return input->becomeFocus();
+    if (auto* const input = dynamic_cast<ui::TextInput*>(view)) return input->openMenu(point);
     if (auto* const page = dynamic_cast<WebView*>(view)) {
       page->becomeFocus();
       return true;
@@ -223,6 +223,7 @@ void PhoneScreen::wheelEvent(QWheelEvent* event) {
 }
 
 void PhoneScreen::contextMenuEvent(QContextMenuEvent* event) {
+  endComposition();
   if (!focusTextAt(toPoints(event->pos()))) return;
   QMenu* const menu = std::make_unique<QMenu>(this).release();
   menu->setAttribute(Qt::WA_DeleteOnClose);

@@ -202,6 +202,9 @@ TEST_F(Desk, ARightClickOffersTheClipboard) {
   EXPECT_EQ(field->text(), "");
   choose("粘贴");
   EXPECT_EQ(field->text(), "text");
+  field->editor().select({0, 2});
+  choose("粘贴");
+  EXPECT_EQ(field->text(), "texttext") << "where one clicked";
 }
 
 TEST_F(Desk, TheWheelScrollsAndWithShiftSideways) {

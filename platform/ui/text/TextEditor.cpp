@@ -253,6 +253,13 @@ void TextEditor::dragTo(QPointF point) {
   moveTo({isBefore ? part.start : std::max(end, tapped.end())}, true);
 }
 
+void TextEditor::pointTo(QPointF point) {
+  const TextRange chosen = selection();
+  const int place = placeAt(point).index;
+  const bool isSelected = chosen.length > 0 && chosen.start <= place && place <= chosen.end();
+  if (!isSelected) tap(point, 1);
+}
+
 // --- Look ---
 
 void TextEditor::setSecure(bool secure) {

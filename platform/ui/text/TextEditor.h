@@ -72,6 +72,8 @@ class TextEditor {
   void tap(QPointF point, int taps, bool extends = false);
   /// Selects from where the last tap was; after two whole words, after three whole lines.
   void dragTo(QPointF point);
+  /// For the menu that opens there, which is about what is selected or the place.
+  void pointTo(QPointF point);
 
   // Look
   void setFont(const QFont& font) { change(font_, font); }

@@ -91,6 +91,12 @@ void TextInput::blink() {
   }));
 }
 
+bool TextInput::openMenu(QPointF at) {
+  if (!becomeFocus()) return false;
+  editor_.pointTo(inputView().fromScreen(at) - textOrigin());
+  return true;
+}
+
 void TextInput::type(const QString& text) {
   if (isEditable()) editor_.type(text);
 }

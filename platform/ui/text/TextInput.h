@@ -28,6 +28,8 @@ class TextInput {
   bool isFocused() const;
 
   // From the host
+  /// A right click on the screen. False when it may not be typed into.
+  bool openMenu(QPointF at);
   void type(const QString& text);
   void pressReturn();
   void copy();

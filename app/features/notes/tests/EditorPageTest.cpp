@@ -707,6 +707,7 @@ TEST_F(EditorPageTest, ALineIsPastedAboveAnItemOrInPlaceOfItsText) {
 
 TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
   const QString box = "<input type=\"checkbox\">";
+  const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
   const QString list = "<ul>\n<li>B</li>\n<li><p>C</p></li>\n</ul>";
   const QString lineEnd = "<br class=\"Apple-interchange-newline\">";
   const QString drawing = "<img src=\"data:image/svg+xml,A\">";
@@ -721,6 +722,10 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>A|Z</div>", "<style>h2 { color: red }</style>\n<h2>B</h2>\n", "<div>AB|Z</div>"},
       {"<div>A</div><div>|<br></div>", "<h1>B</h1>", "<div>A</div><div><h1>B|</h1></div>"},
       {"<div>" + box + "|</div>", list, "<div>" + box + "B</div>\n<div><p>" + box + "C|</p></div>"},
+      {"<div>A</div><div>" + box + "|</div>", "<div>" + ticked + "B</div>" + lineEnd,
+       "<div>A</div><div>" + ticked + "B|<br></div>"},
+      {"<div>A</div><div>" + box + "|</div>", "<div>" + ticked + "B</div><div>" + box + "C</div>",
+       "<div>A</div><div><div>" + ticked + "B</div><div>" + box + "C|</div></div>"},
       {"<div>" + box + "A|</div>", "<div>B</div><div>C</div>",
        "<div>" + box + "AB</div><div>" + box + "C|</div>"},
       {"<ul><li>A</li><li>|<br></li></ul>", "<ul><li>B</li></ul>" + lineEnd,
@@ -1309,6 +1314,23 @@ TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
     press(end);
     press(Qt::Key_V);
     EXPECT_TRUE(driver.waitUntil([&] { return lines() == expected; }, kPatience)) << lines();
+  }
+}
+
+TEST_F(EditorPageTest, ALineThatWasClickedMovesAsAWhole) {
+  const QString box = "<input type=\"checkbox\">";
+  for (const QString& text :
+       {QString("<div>A</div><div>B</div>"), QString("<ul><li>A</li><li>B</li></ul>"),
+        "<div>" + box + "A</div><div>" + box + "B</div>"}) {
+    editor().setContents(text);
+    screen->startEditing();
+    driver.wait(0.6);
+    driver.tap(editor().webView().convert({60, 20}, nullptr), 3);
+    EXPECT_TRUE(becomesTrue("getSelection().toString() === 'A'"));
+    press(Qt::Key_X);
+    EXPECT_TRUE(becomesTrue("zvrichTextField.innerText.trim() === 'B'")) << html();
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return body().html.remove("<br>") == text; }, 10)) << html();
   }
 }
 

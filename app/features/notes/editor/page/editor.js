@@ -46,6 +46,8 @@ window.ZVEditor = (() => {
   /** The picture that stands for one whose bytes the page has not. */
   let standIn = '';
   let savedRange = null;
+  /** What three clicks have selected, with its end. */
+  let clickedLine = null;
   /** All text has been deleted, and nothing done since. */
   let isEmptied = false;
 
@@ -97,10 +99,19 @@ window.ZVEditor = (() => {
     if (!text.trim()) return selection.collapseToStart();
     if (!text.endsWith('\n')) return;
     const range = currentRange().cloneRange();
+    clickedLine = range.cloneRange();
     selection.collapseToEnd();
     selection.modify('move', 'backward', 'character');
     range.setEnd(selection.focusNode, selection.focusOffset);
     select(range);
+  }
+
+  /** Who cuts it moves it, and wants no empty line there. */
+  function takeClickedLine() {
+    const {startContainer, startOffset} = currentRange();
+    const isClicked = clickedLine?.isPointInRange(startContainer, startOffset) &&
+        clickedLine.toString() === currentRange().toString();
+    if (isClicked) select(clickedLine);
   }
 
   /** The engine scrolls there only for what is typed. */
@@ -572,14 +583,14 @@ window.ZVEditor = (() => {
     page.querySelectorAll('ul,ol').forEach(unwrap);
   }
 
-  /** Behind that of its line, or behind words. */
-  function leaveOutFirstCheckBox(page) {
+  /** The check box that it begins with. */
+  function firstCheckBox(page) {
     const box = page.querySelector(`${CHECKBOX}:not(li *)`);  // items become lines of their own
-    if (!box) return;
+    if (!box) return null;
     const before = document.createRange();
     before.setStart(page, 0);
     before.setEndBefore(box);
-    if (!before.toString().trim() && !before.cloneContents().querySelector('br')) box.remove();
+    return before.toString().trim() || before.cloneContents().querySelector('br') ? null : box;
   }
 
   /** A line that is pasted into another one joins it; in front of it, a whole one pushes it down. */
@@ -603,10 +614,14 @@ window.ZVEditor = (() => {
     } else if (isBehindBox || isBehindText || isBeforeText) {
       const isJoined = joinLine(page);
       if (!isJoined && rangeFromCheckBox()) makeCheckList(page);
-      if (isBehindBox || isBehindText) leaveOutFirstCheckBox(page);
-      if (isJoined && isBehindBox && !box.parentNode.matches(BLOCK)) {
-        // Behind a bold one, the engine would go on in front of it.
-        page.prepend(box.cloneNode());
+      const pastedBox = firstCheckBox(page);
+      const isExchanged =
+          pastedBox && isBehindBox && range.collapsed && !isBehindText && !isBeforeText;
+      if (!isExchanged && (isBehindBox || isBehindText)) pastedBox?.remove();
+      // Behind a bold one, the engine would go on in front of it.
+      const isBold = isJoined && isBehindBox && !box.parentNode.matches(BLOCK);
+      if (isBold && !isExchanged) page.prepend(box.cloneNode());
+      if (isBold || isExchanged) {
         range.setStartBefore(box);
         select(range);
       }
@@ -1163,6 +1178,7 @@ window.ZVEditor = (() => {
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
+      if (type === 'cut') takeClickedLine();
       selectWholeLines(type === 'cut');
       copySelection(event.clipboardData);
       if (type === 'cut') return exec('delete');

@@ -726,6 +726,8 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<div>A</div><div>" + ticked + "B|<br></div>"},
       {"<div>A</div><div>" + box + "|</div>", "<div>" + ticked + "B</div><div>" + box + "C</div>",
        "<div>A</div><div><div>" + ticked + "B</div><div>" + box + "C|</div></div>"},
+      {"<p>A</p><b>" + box + "|</b><div>Z</div>", "<p>B</p><p>C</p>",
+       "<p>A</p><p>" + box + "B</p><p>" + box + "C|</p><div>Z</div>"},
       {"<div>" + box + "A|</div>", "<div>B</div><div>C</div>",
        "<div>" + box + "AB</div><div>" + box + "C|</div>"},
       {"<ul><li>A</li><li>|<br></li></ul>", "<ul><li>B</li></ul>" + lineEnd,

@@ -44,6 +44,7 @@ bool focusTextAt(QPointF point) {
     if (auto* const input = dynamic_cast<ui::TextInput*>(view)) return input->openMenu(point);
     if (auto* const page = dynamic_cast<WebView*>(view)) {
       page->becomeFocus();
+      if (page->page()) page->page()->openMenu(page->fromScreen(point));
       return true;
     }
   }

@@ -85,6 +85,8 @@ class WebPage {
   virtual void scrollSideways(double /*y*/, double /*distance*/) {}
   enum class Mouse { down, move, up };
   virtual void mouse(Mouse what, QPointF at) = 0;
+  /// A right click: what is selected elsewhere is none of the menu's.
+  virtual void openMenu(QPointF /*at*/) {}
   virtual void keyEvent(QKeyEvent& event) = 0;
   virtual void inputMethodEvent(QInputMethodEvent& event) = 0;
   virtual QVariant inputMethodQuery(Qt::InputMethodQuery query) = 0;

@@ -87,9 +87,9 @@ const char kFingerScript[] = R"js((() => {
   addEventListener('dragstart', event => event.preventDefault(), true);
   // In selected text, the engine would begin to drag that, and no new selection. A press on a
   // picture, such as a check box, leaves what is selected.
-  addEventListener('mousedown', ({target, detail, shiftKey, defaultPrevented}) => {
+  addEventListener('mousedown', ({target, button, detail, shiftKey, defaultPrevented}) => {
     const selected = getSelection();
-    if (selected.type !== 'Range' || detail > 1 || shiftKey || defaultPrevented) return;
+    if (selected.type !== 'Range' || detail > 1 || shiftKey || defaultPrevented || button) return;
     const isOfField = selected.isCollapsed;
     if (isOfField || (selected.containsNode(target, true) && !target.matches('img,video'))) {
       selected.collapseToEnd();
@@ -215,6 +215,7 @@ class EnginePage::Page final : public QWebEnginePage {
 EnginePage::EnginePage(desk::WebPageEvents& events)
     : events_(events), page_(std::make_unique<Page>(*this, &view_).release()) {
   view_.setAttribute(Qt::WA_DontShowOnScreen);
+  view_.setContextMenuPolicy(Qt::NoContextMenu);  // the screen has its own
   view_.setPage(page_);
   page_->settings()->setAttribute(QWebEngineSettings::ShowScrollBars, false);
   page_->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
@@ -483,6 +484,16 @@ void EnginePage::mouse(Mouse what, QPointF at) {
                     isDown ? Qt::LeftButton : Qt::NoButton, QGuiApplication::keyboardModifiers());
   event.setTimestamp(static_cast<quint64>(base::clock().monotonicMs()));
   QCoreApplication::sendEvent(surface, &event);
+}
+
+void EnginePage::openMenu(QPointF at) {
+  const QPointF place = at * scale_;
+  for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+    const auto held = type == QEvent::MouseButtonPress ? Qt::RightButton : Qt::NoButton;
+    QMouseEvent event(type, place, place, Qt::RightButton, held, Qt::NoModifier);
+    event.setTimestamp(static_cast<quint64>(base::clock().monotonicMs()));
+    if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
+  }
 }
 
 void EnginePage::noteInput() {

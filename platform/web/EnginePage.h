@@ -52,6 +52,7 @@ class EnginePage : public QObject, public desk::WebPage {
   void scrollTo(QPointF offset) override;
   void scrollSideways(double y, double distance) override;
   void mouse(Mouse what, QPointF at) override;
+  void openMenu(QPointF at) override;
   void keyEvent(QKeyEvent& event) override;
   void inputMethodEvent(QInputMethodEvent& event) override;
   QVariant inputMethodQuery(Qt::InputMethodQuery query) override;

@@ -181,6 +181,12 @@ TEST_F(PageTest, ADragThatBeginsWithinSelectedTextSelectsAnew) {
   driver.tap({13 * letter + 10, 25});
   driver.wait(0.5);
   EXPECT_EQ(ask("getSelection().type"), "Range") << "a picture, such as a check box";
+  view->page()->openMenu({3 * letter, 25});
+  driver.wait(0.5);
+  EXPECT_EQ(ask("getSelection().type"), "Range") << "to be copied";
+  view->page()->openMenu({3 * letter, 75});
+  EXPECT_TRUE(driver.waitUntil([&] { return ask("getSelection().type") == "Caret"; }))
+      << "what is pasted would replace it";
 }
 
 TEST_F(PageTest, AFingerScrollsAPageThatForbidsScriptsAndWhatIsTooWideForIt) {

@@ -149,7 +149,7 @@ void TextField::paint(QPainter& painter, const QRectF& rect) {
     return cut.paint(painter, area);
   }
   painter.save();
-  painter.setClipRect(area.adjusted(-2, 0, 2, 0), Qt::IntersectClip);
+  painter.setClipRect(area.adjusted(-2, 0, 2, 0) & rect, Qt::IntersectClip);
   painter.translate(textOrigin());
   editor().paint(painter, isFocused(), isCaretShown(), tintColor());
   painter.restore();

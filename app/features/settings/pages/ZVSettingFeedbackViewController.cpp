@@ -62,7 +62,12 @@ ZVSettingFeedbackViewController::ZVSettingFeedbackViewController()
           {std::make_shared<FilledCell>(makeSendButton(), 15, Qt::transparent), 44, 10},
       } {
   setHidesBottomBarWhenPushed(true);
+}
+
+/// A link may have opened it once more, over this one.
+void ZVSettingFeedbackViewController::viewWillAppear(bool) {
   contentTextView_->setText(CloudUserDefaultsUtils::objectForUserKey(kUnsentReportKey).toString());
+  contentTextView_->becomeFocus();
 }
 
 /// The window may be closed at any moment.

@@ -16,7 +16,7 @@ class ZVSettingFeedbackViewController final : public TablePage,
   }
   ZVSettingFeedbackViewController();
 
-  void viewWillAppear(bool) override { contentTextView_->becomeFocus(); }
+  void viewWillAppear(bool) override;
 
  private:
   struct Row {

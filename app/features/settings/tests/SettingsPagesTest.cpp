@@ -148,7 +148,12 @@ TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   rest();
   const int logs = logsAtService();
 
-  show<ZVSettingFeedbackViewController>();  // while the first is open, as it is until the end
+  const auto kept = phone.get(
+      [] { return CloudUserDefaultsUtils::objectForUserKey("__unsentFeedback").toString(); });
+  EXPECT_EQ(kept, "sharelog.\nThanks") << "the window may be closed at any moment";
+
+  back();
+  tap("反馈");
   driver.waitFor("sharelog.\nThanks");
   tap("请填写联系方式方便我们快速联系您");
   driver.type("me@a.test");

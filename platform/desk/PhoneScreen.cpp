@@ -51,6 +51,11 @@ bool focusTextAt(QPointF point) {
   return false;
 }
 
+void showCaret(bool shown) {
+  if (auto* const page = ui::KeyTarget::current()) page->showCaret(shown);
+  if (auto* const input = ui::TextInput::current()) input->showCaret(shown);
+}
+
 std::optional<Key> editorKey(const QKeyEvent& event) {
   static const QHash<int, Key> keys{{Qt::Key_Backspace, Key::backspace},
                                     {Qt::Key_Delete, Key::erase},
@@ -288,8 +293,13 @@ bool PhoneScreen::event(QEvent* event) {
   return QWidget::event(event);
 }
 
+void PhoneScreen::focusInEvent(QFocusEvent* event) {
+  showCaret(true);
+  QWidget::focusInEvent(event);
+}
 void PhoneScreen::focusOutEvent(QFocusEvent* event) {
   touches().cancel(kMouse);
+  showCaret(event->reason() == Qt::PopupFocusReason);
   QWidget::focusOutEvent(event);
 }
 

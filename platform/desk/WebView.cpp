@@ -151,11 +151,11 @@ void WebView::addHandler(const QString& name) {
 void WebView::becomeFocus() {
   if (!page_ || !window()) return;
   take(*this);
-  page_->setFocused(true);
+  showCaret(true);
   if (const auto delegate = delegate_.lock()) delegate->didTakeKeyboard(*this);
 }
-void WebView::focusLost() {
-  if (page_) page_->setFocused(false);
+void WebView::showCaret(bool shown) {
+  if (page_) page_->setFocused(shown);
 }
 void WebView::keyEvent(QKeyEvent& event) {
   if (!takesKeys_) {

@@ -170,6 +170,23 @@ TEST_F(Desk, AnInputMethodFollowsTheCaretOfAPage) {
   EXPECT_TRUE(isTold);
 }
 
+/// What is typed while it blinks is meant for it.
+TEST_F(Desk, APageShowsItsCaretOnlyWhileTheWindowHasTheKeyboard) {
+  testing::WebRecorder* page = nullptr;
+  testing::WebRecorder::install(page);
+  const auto view = window->add(std::make_shared<WebView>());
+  view->loadUrl("https://Zelvar.example");
+  view->becomeFocus();
+  for (const auto& [type, reason, last] :
+       {std::tuple(QEvent::FocusOut, Qt::PopupFocusReason, "focus"),
+        {QEvent::FocusOut, Qt::ActiveWindowFocusReason, "blur"},
+        {QEvent::FocusIn, Qt::ActiveWindowFocusReason, "focus"}}) {
+    QFocusEvent event(type, reason);
+    QApplication::sendEvent(&widget, &event);
+    EXPECT_EQ(page->calls.back(), last);
+  }
+}
+
 /// Else a button that saves the text would read it too early, and what is typed after a tap on
 /// another line would go on in the first.
 TEST_F(Desk, ATapEndsWhatIsBeingComposed) {

@@ -21,9 +21,10 @@ class KeyTarget {
   virtual void keyEvent(QKeyEvent& event) = 0;
   virtual void inputMethodEvent(QInputMethodEvent& event) = 0;
   virtual QVariant inputMethodQuery(Qt::InputMethodQuery query) = 0;
+  /// Not while it lacks the keyboard, nor while another program has it.
+  virtual void showCaret(bool) {}
 
  protected:
-  virtual void focusLost() {}
   static void take(View& view);
 
  private:

@@ -50,10 +50,8 @@ bool TextInput::becomeFocus() {
   Screen& screen = Screen::main();
   screen.endEditing();
   screen.focus_ = self;
-  caretShown_ = true;
+  showCaret(true);
   began();
-  blink();
-  view.setNeedsDisplay();
   if (Host* host = screen.host()) host->focusChanged();
   return isFocused();
 }
@@ -80,6 +78,12 @@ void TextInput::movedToWindow() {
     base::postToMain(inputView().weakly([this] {
       if (wantsFocus_) becomeFocus();
     }));
+}
+
+void TextInput::showCaret(bool shown) {
+  caretShown_ = shown;
+  inputView().setNeedsDisplay();
+  shown ? blink() : void(++blinks_);
 }
 
 void TextInput::blink() {

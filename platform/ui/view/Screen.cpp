@@ -170,7 +170,7 @@ void Screen::endEditing() {
   if (!target) return;
   if (host_) host_->endComposition();
   focus_.reset();
-  target->focusLost();
+  target->showCaret(false);
   if (host_) host_->focusChanged();
 }
 

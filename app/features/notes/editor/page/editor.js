@@ -7,7 +7,7 @@ window.ZVEditor = (() => {
   /** Drawings stay in the text. */
   const PHOTO = 'img:not(.zv_checkbox,[src^="data:image/svg"])';
   /** Of a web page, and without use in a note. Behind what is hidden, the engine loses the caret. */
-  const PARTS_OF_PAGES = 'title,script,iframe,object,embed,select,textarea,' +
+  const PARTS_OF_PAGES = 'title,style,script,iframe,object,embed,select,textarea,' +
       'input:not([type="checkbox"]),[hidden],[style*="display:none"],[style*="display: none"]';
   /** A note has only their lines. */
   const BOXES_OF_PAGES = 'article,aside,details,fieldset,figcaption,figure,footer,form,header,' +
@@ -172,7 +172,6 @@ window.ZVEditor = (() => {
     while (walker.nextNode()) nodes.push(walker.currentNode);
     return nodes;
   }
-  const textsOf = node => nodesOf(node, NodeFilter.SHOW_TEXT);
 
   function lettersBehindCaret() {
     const range = currentRange().cloneRange();
@@ -189,7 +188,7 @@ window.ZVEditor = (() => {
     let letters = lettersBehindCaret();
     change();
     if (getSelection().isCollapsed && lettersBehindCaret() === letters) return;
-    for (const text of textsOf(content.node).reverse()) {
+    for (const text of nodesOf(content.node, NodeFilter.SHOW_TEXT).reverse()) {
       if (letters <= text.length) return getSelection().collapse(text, text.length - letters);
       letters -= text.length;
     }
@@ -546,7 +545,6 @@ window.ZVEditor = (() => {
     const sheet = new CSSStyleSheet();
     const styles = [...page.querySelectorAll('style')];
     sheet.replaceSync(styles.map(style => style.textContent).join('\n'));
-    styles.forEach(style => style.remove());
     for (const {selectorText, style} of [...sheet.cssRules].reverse()) {
       // ":is" forgives what no element can be, such as the ":first" of printed pages.
       for (const node of selectorText ? page.querySelectorAll(`:is(${selectorText})`) : []) {
@@ -564,12 +562,11 @@ window.ZVEditor = (() => {
         drawings.every(drawing => line.contains(drawing));
     const isOneLine = text && lines.every(isWhole) &&
         !page.querySelector(`${PHOTO},table,video${text.includes('\n') ? ',pre' : ''}`);
-    if (!isOneLine || !lines.length) return isOneLine;
-    lines.forEach(unwrap);
-    const texts = textsOf(page);
-    texts.find(text => text.data = text.data.trimStart());
-    texts.reverse().find(text => text.data = text.data.trimEnd());
-    return true;
+    if (isOneLine && lines.length) {
+      lines.forEach(unwrap);
+      page.innerHTML = page.innerHTML.trim();
+    }
+    return isOneLine;
   }
 
   /** Each line gets a check box, unless some have theirs, and items become lines. */
@@ -709,10 +706,9 @@ window.ZVEditor = (() => {
     const anchor = behind(anchorNode, anchorOffset);
     const focus = behind(focusNode, focusOffset);
     if (anchor === anchorOffset && focus === focusOffset) return;
-    // Whole lines are selected with theirs.
-    const isJoined = isReplaced && isOfLine(range.endContainer.childNodes[range.endOffset]);
-    const hasLines = range.cloneContents().querySelector(LINE_END);
-    if (!isJoined && hasLines && !rangeFromCheckBox()) return;
+    // Lines are selected with theirs, but what is drawn up to new words leaves its own.
+    const isDrawnUp = isReplaced && isOfLine(range.endContainer.childNodes[range.endOffset]);
+    if (!isDrawnUp && range.cloneContents().querySelector(LINE_END)) return;
     getSelection().setBaseAndExtent(anchorNode, anchor, focusNode, focus);
   }
 
@@ -1126,7 +1122,6 @@ window.ZVEditor = (() => {
   });
   content.node.addEventListener('compositionstart', () =>
       content.node.addEventListener('beforeinput', selectNothingAfterUndo));
-  document.addEventListener('pointerup', () => passCheckBox());
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;
     passCheckBox();  // the selection's own event may be late

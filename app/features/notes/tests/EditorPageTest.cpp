@@ -764,6 +764,24 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
   }
 }
 
+TEST_F(EditorPageTest, WhatFollowsAPastedWordStandsBehindIt) {
+  editor().setContents("<div><b>one two</b></div>");
+  screen->startEditing();
+  evaluate("getSelection().collapse(document.querySelector('b').firstChild, 4)");
+  type("A");
+  QGuiApplication::clipboard()->setText("B  C\r\nD");
+  press(Qt::Key_V);
+  ASSERT_TRUE(becomesTrue("zvrichTextField.textContent.includes('D')"));
+  type("E");
+  const std::string pasted = "<div><b>one AB&nbsp; C</b></div><div><b>D";
+  EXPECT_EQ(html(), pasted + "Etwo</b></div>");
+  press(Qt::Key_Z);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == pasted + "two</b></div>"; }, 10)) << html();
+  press(Qt::Key_Z);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div><b>one Atwo</b></div>"; }, 10))
+      << html();
+}
+
 TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   editor().setContents("one<div><input type=\"checkbox\">two</div><div>three</div><div>four</div>");
   screen->startEditing();

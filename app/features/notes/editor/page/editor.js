@@ -662,10 +662,8 @@ window.ZVEditor = (() => {
     return page.innerHTML + (end ? NEW_LINE : '');
   }
 
-  const escaped = text => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
-  /** As the engine would make them of a text, but that the tabs stay, and items get a box. */
-  const paragraphs = (text, box) => text.split(/\r?\n/)
-      .map(line => escaped(line).replace(/^ | (?= |$)/g, '&nbsp;'))
+  /** Each with the box, as the engine would make them of a text. */
+  const paragraphs = (text, box) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').split('\n')
       .map(line => `<div>${line ? box + line : '<br>'}</div>`).join('')
       .replace(/<div><br><\/div>$/, '<br class="Apple-interchange-newline">')
       .replaceAll('\t', '<span style="white-space:pre">\t</span>');
@@ -1137,23 +1135,28 @@ window.ZVEditor = (() => {
   });
   // The app takes them from the clipboard: the engine would hold the page up to pack each anew.
   content.node.addEventListener('paste', event => {
-    const text = event.clipboardData.getData('text/plain');
-    if (isTooLong(text)) {
-      event.preventDefault();
-      return report('paste-refused');
-    }
+    const text = event.clipboardData.getData('text/plain')
+        .replaceAll('\r\n', '\n').replace(/^ | (?= |$)/gm, '\xa0');  // else the engine drops spaces
+    const html = event.clipboardData.getData('text/html');
+    const isRefused = isTooLong(text);
+    if (!isRefused && !html && text && selected('pre')) return;  // the engine keeps code together
+    event.preventDefault();
+    if (isRefused) return report('paste-refused');
     const files = [...event.clipboardData.items].filter(item => item.kind === 'file');
     const pictures = files.filter(file => file.type.startsWith('image/'));
-    const html = event.clipboardData.getData('text/html');
     if (!pictures.length || (html && !isOnePicture(html))) {
       const isLong = text.split('\n').length > MANY_LINES;
-      const box = rangeFromCheckBox() ? checkBox(false).outerHTML : '';
-      if (!html && !isLong && !box && !text.includes('\t')) return;
-      const pasted = tidied(html || paragraphs(text, box));
-      event.preventDefault();
-      return exec('insertHTML', isLong ? `<div>${pasted}</div>` : pasted);
+      const box = text.includes('\n') && rangeFromCheckBox() ? checkBox(false).outerHTML : '';
+      if (html || isLong || box || text.includes('\t')) {
+        const pasted = tidied(html || paragraphs(text, box));
+        return exec('insertHTML', isLong ? `<div>${pasted}</div>` : pasted);
+      }
+      if (!text) return;
+      // In bold words, the engine's own paste would lead to the beginning of the line.
+      leavePicture() || beginStep();
+      exec('insertText', text);
+      return beginStep();
     }
-    event.preventDefault();
     const count = all(PHOTO).length;
     const images = pictures.map(() => placeholder());
     insert(...images);

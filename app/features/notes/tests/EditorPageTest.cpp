@@ -1352,6 +1352,15 @@ TEST_F(EditorPageTest, ALineThatWasClickedMovesAsAWhole) {
     press(Qt::Key_V);
     EXPECT_TRUE(driver.waitUntil([&] { return body().html.remove("<br>") == text; }, 10)) << html();
   }
+  editor().setContents("<div>A</div><div>B</div>");
+  driver.wait(0.6);
+  driver.tap(editor().webView().convert({60, 20}, nullptr), 3);
+  EXPECT_TRUE(becomesTrue("getSelection().toString() === 'A'"));
+  press(Qt::Key_End, Qt::NoModifier);
+  press(Qt::Key_Home, Qt::ShiftModifier);
+  press(Qt::Key_X);
+  type("C");
+  EXPECT_EQ(html(), "<div>C</div><div>B</div>") << "words that keys have selected";
 }
 
 TEST_F(EditorPageTest, ASelectionGoesOnAfterItWasCopied) {

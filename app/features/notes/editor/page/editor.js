@@ -1122,6 +1122,7 @@ window.ZVEditor = (() => {
       content.node.addEventListener('beforeinput', selectNothingAfterUndo));
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;
+    if (!event.ctrlKey) clickedLine = null;  // what keys select is something else
     passCheckBox();  // the selection's own event may be late
     if (event.key === 'Enter' && !event.shiftKey && (continueCheckList() || leavePastedLook())) {
       event.preventDefault();

@@ -642,6 +642,11 @@ window.ZVEditor = (() => {
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, makeLine);
     each('button', unwrap);
+    // Behind the words of a line, a break shows nothing.
+    each(`:scope :is(${BLOCK}) > br:last-child`, node => {
+      const {previousSibling: before, nextSibling: after} = node;
+      if (before && !after && !before.matches?.(LINE_END)) node.remove();
+    });
     if (page.querySelector(':scope > li')) page.innerHTML = `<ul>${page.innerHTML}</ul>`;
     // For a moment it stands where it will be, since its colours and sizes depend on that.
     ensureSelection();

@@ -671,6 +671,11 @@ TEST_F(EditorPageTest, ALineThatIsDrawnUpToWordsLeavesItsCheckBox) {
   press(Qt::Key_Bar, Qt::NoModifier, "|");
   const QString undone = QString(text).replace("A", "A|");
   EXPECT_TRUE(driver.waitUntil([&] { return body().html == undone; }, 10)) << html();
+
+  editor().setContents("<div>A</div><div><b><input type=\"checkbox\">B</b></div>");
+  evaluate("getSelection().collapse(document.querySelector('#zvrichTextField div'), 1)");
+  press(Qt::Key_Delete, Qt::NoModifier);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>A<b>B</b></div>"; }, 10)) << html();
 }
 
 /// As another program puts it there, or the file manager.

@@ -705,14 +705,19 @@ window.ZVEditor = (() => {
     // While the mouse selects, the engine would lose the place where that began.
     if (!range || content.node.matches(':active')) return;
     const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
-    const behind = (node, offset) => isOfLine(node.childNodes[offset]) ? offset + 1 : offset;
+    const behind = (node, offset) => {
+      let next = node.childNodes[offset];
+      while (next?.firstChild) next = next.firstChild;  // of a bold line
+      return isOfLine(next) && [next.parentNode, [...next.parentNode.childNodes].indexOf(next) + 1];
+    };
     const anchor = behind(anchorNode, anchorOffset);
     const focus = behind(focusNode, focusOffset);
-    if (anchor === anchorOffset && focus === focusOffset) return;
+    if (!anchor && !focus) return;
     // Lines are selected with theirs, but what is drawn up to new words leaves its own.
-    const isDrawnUp = isReplaced && isOfLine(range.endContainer.childNodes[range.endOffset]);
+    const isDrawnUp = isReplaced && behind(...endsOf(range)[1]);
     if (!isDrawnUp && range.cloneContents().querySelector(LINE_END)) return;
-    getSelection().setBaseAndExtent(anchorNode, anchor, focusNode, focus);
+    getSelection().setBaseAndExtent(
+        ...anchor || [anchorNode, anchorOffset], ...focus || [focusNode, focusOffset]);
   }
 
   /**

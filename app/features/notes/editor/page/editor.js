@@ -46,8 +46,8 @@ window.ZVEditor = (() => {
   /** The picture that stands for one whose bytes the page has not. */
   let standIn = '';
   let savedRange = null;
-  /** What three clicks have selected, with its end. */
-  let clickedLine = null;
+  /** Three clicks have selected what is selected. Who cuts it moves it, and wants no empty line. */
+  let isLineClicked = false;
   /** All text has been deleted, and nothing done since. */
   let isEmptied = false;
 
@@ -99,19 +99,11 @@ window.ZVEditor = (() => {
     if (!text.trim()) return selection.collapseToStart();
     if (!text.endsWith('\n')) return;
     const range = currentRange().cloneRange();
-    clickedLine = range.cloneRange();
+    isLineClicked = true;
     selection.collapseToEnd();
     selection.modify('move', 'backward', 'character');
     range.setEnd(selection.focusNode, selection.focusOffset);
     select(range);
-  }
-
-  /** Who cuts it moves it, and wants no empty line there. */
-  function takeClickedLine() {
-    const {startContainer, startOffset} = currentRange();
-    const isClicked = clickedLine?.isPointInRange(startContainer, startOffset) &&
-        clickedLine.toString() === currentRange().toString();
-    if (isClicked) select(clickedLine);
   }
 
   /** The engine scrolls there only for what is typed. */
@@ -1132,7 +1124,7 @@ window.ZVEditor = (() => {
       content.node.addEventListener('beforeinput', selectNothingAfterUndo));
   content.node.addEventListener('keydown', event => {
     if (event.isComposing) return;
-    if (!event.ctrlKey) clickedLine = null;  // what keys select is something else
+    if (!/^(control|x)$/i.test(event.key)) isLineClicked = false;
     passCheckBox();  // the selection's own event may be late
     if (event.key === 'Enter' && !event.shiftKey && (continueCheckList() || leavePastedLook())) {
       event.preventDefault();
@@ -1187,7 +1179,7 @@ window.ZVEditor = (() => {
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
-      if (type === 'cut') takeClickedLine();
+      if (type === 'cut' && isLineClicked) getSelection().modify('extend', 'forward', 'character');
       selectWholeLines(type === 'cut');
       copySelection(event.clipboardData);
       if (type === 'cut') return exec('delete');
@@ -1197,6 +1189,7 @@ window.ZVEditor = (() => {
   // A tap on a text puts the caret there, and editing begins at the caret. One on a picture leaves it
   // where it was.
   content.node.addEventListener('pointerdown', ({target}) => {
+    isLineClicked = false;
     if (!target.matches(target.isContentEditable ? PHOTO : 'img,video')) return;
     const range = document.createRange();
     range.setStartAfter(target);

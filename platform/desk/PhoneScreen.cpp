@@ -306,7 +306,7 @@ void PhoneScreen::focusOutEvent(QFocusEvent* event) {
 // --- The keyboard ---
 
 QString PhoneScreen::clipboardText() {
-  return QApplication::clipboard()->text();
+  return QApplication::clipboard()->text().replace("\r\n", "\n");
 }
 void PhoneScreen::setClipboardText(const QString& text) {
   QApplication::clipboard()->setText(text);

@@ -834,6 +834,17 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   EXPECT_EQ(html(), "<video controls=\"\"></video>" + ticked + "one");
 }
 
+TEST_F(EditorPageTest, ACheckBoxStandsInThePlaceOfItsItemsDot) {
+  editor().setContents(
+      "<ul><li>A</li><li><input type=\"checkbox\">B</li><li><b><input type=\"checkbox\">C</b></li>"
+      "<li>D<input type=\"checkbox\">E</li></ul>");
+  EXPECT_TRUE(becomesTrue(
+      "{ const place = letter => { find(letter, true); return getSelection().getRangeAt(0)"
+      ".getBoundingClientRect() };"
+      "place('A').left === place('B').left && place('A').left === place('C').left &&"
+      "document.images[2].getBoundingClientRect().left >= place('D').right }"));
+}
+
 TEST_F(EditorPageTest, ALineStaysWhenItsTextGoes) {
   for (const bool isCut : {false, true}) {
     editor().setContents("A<div>B</div>");

@@ -351,7 +351,9 @@ window.ZVEditor = (() => {
   function drawCheckBoxes(node) {
     if (!checkBoxes.checked) return;
     for (const input of node.querySelectorAll('input[type="checkbox"]')) {
-      input.replaceWith(checkBox(input.hasAttribute('checked')));
+      const box = checkBox(input.hasAttribute('checked'));
+      input.replaceWith(box);
+      box.classList.toggle('between', !isOfLine(box));  // words
     }
   }
 

@@ -741,6 +741,8 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<div>" + box + "B|<i>Z</i></div>"},
       {"<div><b>" + box + "|</b></div><div>Z</div>", "<p>B</p>",
        "<div>" + box + "B|<br></div><div>Z</div>"},
+      {"<ul><li><p>A|Z</p><p>Y</p></li></ul>", "<p>B</p><p>C</p>",
+       "<ul><li><p>AB|Z</p><p>Y</p></li></ul>"},  // its plain text
       {"<ul><li style=\"display:inline\">A|Z</li></ul>", "<p>B</p><p>C</p>",
        "<ul><li style=\"display:inline\">AB<br>C|Z</li></ul>"},
       {"<ul><li>|<br></li><li>Z</li></ul>", "<li>B</li>", "<ul><li>B|</li><li>Z</li></ul>"},

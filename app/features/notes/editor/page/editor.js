@@ -165,11 +165,11 @@ window.ZVEditor = (() => {
     return nodes;
   }
 
-  function lettersBehindCaret() {
+  function textBehindCaret() {
     const range = currentRange().cloneRange();
     range.collapse();
     range.setEnd(content.node, content.node.childNodes.length);
-    return range.toString().length;
+    return range.toString();
   }
 
   /**
@@ -177,9 +177,9 @@ window.ZVEditor = (() => {
    * cell, it selects what follows a pasted text.
    */
   function keepingCaret(change) {
-    let letters = lettersBehindCaret();
+    let letters = textBehindCaret().length;
     change();
-    if (getSelection().isCollapsed && lettersBehindCaret() === letters) return;
+    if (getSelection().isCollapsed && textBehindCaret().length === letters) return;
     for (const text of nodesOf(content.node, NodeFilter.SHOW_TEXT).reverse()) {
       if (letters <= text.length) return getSelection().collapse(text, text.length - letters);
       letters -= text.length;
@@ -287,10 +287,10 @@ window.ZVEditor = (() => {
     const isBare = range.endContainer instanceof Text && selected(LINE_END) === content.node;
     const hasLines = node => node.querySelector(LINE_END);
     if (!isBare || !hasLines(content.node) || hasLines(range.cloneContents())) return;
-    const before = lettersBehindCaret();
+    const before = textBehindCaret();
     document.execCommand('formatBlock', false, 'div');
     // Below a rule or a table, it moves the caret, and another letter would go.
-    if (lettersBehindCaret() !== before) document.execCommand('undo');
+    if (textBehindCaret() !== before) document.execCommand('undo');
   }
 
   /** From a later line of an item, the engine would drop the lines above. */
@@ -1154,7 +1154,12 @@ window.ZVEditor = (() => {
       const box = text.includes('\n') && rangeFromCheckBox() ? checkBox(false).outerHTML : '';
       if (html || isLong || box || text.includes('\t')) {
         const pasted = tidied(html || paragraphs(text, box));
-        return exec('insertHTML', isLong ? `<div>${pasted}</div>` : pasted);
+        const lettersOf = text => text.replace(/\s/g, '');
+        const rest = lettersOf(textBehindCaret());
+        exec('insertHTML', isLong ? `<div>${pasted}</div>` : pasted);
+        if (lettersOf(content.node.textContent).endsWith(rest)) return;
+        // In an item of several paragraphs, the engine tears words apart.
+        exec('undo');
       }
       if (!text) return;
       // In bold words, the engine's own paste would lead to the beginning of the line.

@@ -526,6 +526,8 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
        "<ul><li>" + box + "milk</li></ul><div>|</div>"},
       {"<div>" + box + picture + "</div>",
        "<div>" + box + picture + "</div><div>" + box + "|<br></div>"},
+      {"<ul><li><p>milk</p><p>eggs</p></li></ul>",
+       "<ul><li><p>milk</p><p>eggs</p></li><li><p>|</p></li></ul>"},
       {"<div>" + box + "milk</div><div>eggs</div>",
        "<div>" + box + "milk</div><div>eggs</div><div>|</div>"},
   };
@@ -540,6 +542,12 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
     type("|");
     EXPECT_EQ(html(), expected) << line;
   }
+  editor().setContents("<ul><li><p>milk</p><p>eggs</p></li></ul>");
+  evaluate("getSelection().collapse(document.querySelector('p').firstChild, 2)");
+  press(Qt::Key_Return, Qt::NoModifier, "\r");
+  type("|");
+  EXPECT_EQ(html(), "<ul><li><p>mi<br>|lk</p><p>eggs</p></li></ul>");
+
   editor().setContents("<div><input type=\"checkbox\"></div>");
   evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
   QGuiApplication::clipboard()->setText("milk\neggs");

@@ -321,6 +321,22 @@ window.ZVEditor = (() => {
     reportStyles();
   }
 
+  /** Where an item has several paragraphs, the engine would tear words apart: it takes that back. */
+  function keepsOrder(change) {
+    const restOfLetters = () => textBehindCaret().replace(/\s/g, '');
+    const before = restOfLetters();
+    change();
+    const isKept = restOfLetters() === before;
+    if (!isKept) exec('undo');
+    return isKept;
+  }
+
+  function insertLine() {
+    if (!keepsOrder(() => exec('insertParagraph'))) exec('insertLineBreak');
+    beginStep();
+    return true;
+  }
+
   function element(tag, attributes) {
     const made = inert.createElement(tag);
     for (const [name, value] of Object.entries(attributes)) made.setAttribute(name, value);
@@ -761,7 +777,7 @@ window.ZVEditor = (() => {
       exec('delete');
       if (selected('li') && !leavePastedLook()) exec('insertParagraph');
     } else {
-      if (!leavePastedLook()) exec('insertParagraph');
+      if (!leavePastedLook()) insertLine();
       exec('insertHTML', checkBox(false).outerHTML);
     }
     return true;
@@ -1128,7 +1144,9 @@ window.ZVEditor = (() => {
     if (event.isComposing) return;
     if (!/^(control|x)$/i.test(event.key)) isLineClicked = false;
     passCheckBox();  // the selection's own event may be late
-    if (event.key === 'Enter' && !event.shiftKey && (continueCheckList() || leavePastedLook())) {
+    const isReturn = event.key === 'Enter' && !event.shiftKey;
+    if (isReturn && (continueCheckList() || leavePastedLook() ||
+        (selected('li')?.querySelector('div,p') && insertLine()))) {
       event.preventDefault();
     }
     if (event.key === 'Tab') pressTab(event);
@@ -1154,12 +1172,8 @@ window.ZVEditor = (() => {
       const box = text.includes('\n') && rangeFromCheckBox() ? checkBox(false).outerHTML : '';
       if (html || isLong || box || text.includes('\t')) {
         const pasted = tidied(html || paragraphs(text, box));
-        const lettersOf = text => text.replace(/\s/g, '');
-        const rest = lettersOf(textBehindCaret());
-        exec('insertHTML', isLong ? `<div>${pasted}</div>` : pasted);
-        if (lettersOf(content.node.textContent).endsWith(rest)) return;
-        // In an item of several paragraphs, the engine tears words apart.
-        exec('undo');
+        const insertion = isLong ? `<div>${pasted}</div>` : pasted;
+        if (keepsOrder(() => exec('insertHTML', insertion))) return;
       }
       if (!text) return;
       // In bold words, the engine's own paste would lead to the beginning of the line.

@@ -225,6 +225,8 @@ int main(int argc, char** argv) {
   for (int i = 0; i < argc; ++i) arguments << QString::fromLocal8Bit(argv[i]);
   qInstallMessageHandler(&complainOfDisplay);
   const QApplication application(argc, argv);
+  // As browsers do. In Qt's 400 ms, a calm hand selects no word.
+  QApplication::setDoubleClickInterval(std::max(500, QApplication::doubleClickInterval()));
   const platform::TerminationSignals terminationSignals;
   const platform::MainQueue mainQueue;
   platform::catchQtMessages();

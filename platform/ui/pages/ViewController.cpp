@@ -1,6 +1,7 @@
 #include "platform/ui/pages/ViewController.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/Executor.h"
 #include "base/Process.h"
@@ -166,12 +167,14 @@ void ViewController::applyScrollInsets() {
   }
   const QMarginsF wanted = adjustsInsets_ && scroll ? barInsets_ : QMarginsF();
   const auto old = std::dynamic_pointer_cast<ScrollView>(insetView_.lock());
-  if (old && old != scroll) old->addToInset(QMarginsF() - appliedInsets_);
-  if (old != scroll) appliedInsets_ = QMarginsF();
   insetView_ = scroll;
+  // A list that moves with its inset may lay the page out, which leads here again.
+  if (old != scroll) {
+    const QMarginsF applied = std::exchange(appliedInsets_, {});
+    if (old) old->addToInset(QMarginsF() - applied);
+  }
   if (!scroll || wanted == appliedInsets_) return;
-  scroll->addToInset(wanted - appliedInsets_);
-  appliedInsets_ = wanted;
+  scroll->addToInset(wanted - std::exchange(appliedInsets_, wanted));
 }
 
 bool ViewController::hidesStatusBar() const {

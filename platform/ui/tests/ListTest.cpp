@@ -316,6 +316,20 @@ TEST_F(Grid, ACellThatIsLeavingIsNotPressedAnyMore) {
   EXPECT_EQ(page->log, "");
 }
 
+/// Its new cells lay the page out in the middle of the change.
+TEST_F(Grid, AListThatIsReloadedWhileABarGoesKeepsItsRoom) {
+  begin({200});
+  phone.run([&] {
+    for (const bool isHidden : {true, false}) {
+      page->grid->reload();
+      page->grid->frameOf({0, 0});  // it knows their places, but has none yet
+      page->view()->setNeedsLayout();
+      page->navigationController()->setBarHidden(isHidden, false);
+      EXPECT_EQ(page->grid->inset().top(), isHidden ? 20 : 64);
+    }
+  });
+}
+
 TEST_F(Grid, DeletedItemsLeaveAndOthersMoveUp) {
   begin({6, 3, 4});
   const CollectionCell* moving = nullptr;

@@ -940,8 +940,6 @@ window.ZVEditor = (() => {
 
     getField: id => [title, content].find(field => field.node.id === id),
     setTitleFieldHidden(hidden) { title.node.hidden = hidden; },
-    /** So that a tap below the text still lands in the field. */
-    refreshVisibleViewportSize() { content.node.style.minHeight = `${innerHeight}px`; },
 
     backupRange() { savedRange = currentRange()?.cloneRange() || savedRange; },
     restoreRange() { if (savedRange) select(savedRange); },
@@ -1235,10 +1233,8 @@ window.ZVEditor = (() => {
   });
   document.addEventListener('fullscreenchange', () =>
       report(`video-fullscreen-${document.fullscreenElement ? 'started' : 'ended'}`));
-  addEventListener('resize', editor.refreshVisibleViewportSize);
   addEventListener('error', ({message, lineno}) => report('log-error', {msg: message, line: lineno}));
 
-  editor.refreshVisibleViewportSize();
   report('dom-loaded');
   return editor;
 })();

@@ -1258,6 +1258,19 @@ TEST_F(EditorPageTest, AnUndoSelectsTheWordThatWasTypedOver) {
   EXPECT_EQ(html(), "one X");
 }
 
+TEST_F(EditorPageTest, AnUndoBringsBackAllThatAHeldKeyTook) {
+  for (const Qt::Key key : {Qt::Key_Delete, Qt::Key_Backspace}) {
+    editor().setContents("<div>one two</div><div>three</div>");
+    screen->startEditing();
+    evaluate(
+        "getSelection().collapse(document.querySelector('#zvrichTextField div').firstChild, 4)");
+    for (int i = 0; i < 3; ++i) press(key, Qt::NoModifier);
+    EXPECT_TRUE(becomesTrue("zvrichTextField.textContent.length === 9"));
+    press(Qt::Key_Z);
+    EXPECT_TRUE(becomesTrue("zvrichTextField.textContent === 'one twothree'")) << html();
+  }
+}
+
 TEST_F(EditorPageTest, AnUndoLeavesNoLetterInANewLine) {
   const auto becomes = [&](const char* expected) {
     return driver.waitUntil([&] { return html() == expected; }, 10);

@@ -749,7 +749,12 @@ window.ZVEditor = (() => {
   function textBeside(direction, place) {
     const selection = getSelection();
     const {anchorNode, anchorOffset, focusNode, focusOffset} = selection;
-    selection.collapse(...place || [focusNode, focusOffset]);
+    const [node, offset] = place || [focusNode, focusOffset];
+    const letters = node.data && (direction === 'forward' ? node.data.slice(offset).split('\n')[0]
+                                                          : node.data.slice(0, offset).split('\n').pop());
+    // After each move of the selection, an undo would take a step of its own.
+    if (letters?.trim()) return letters.trim();
+    selection.collapse(node, offset);
     selection.modify('extend', direction, 'paragraphboundary');
     const text = selection.toString().trim() ||
         all('img:not(.zv_checkbox),video').find(picture => selection.containsNode(picture));

@@ -1032,6 +1032,15 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
   }
 }
 
+TEST_F(EditorPageTest, TheCaretStaysWhereItsLineBecomesAnItem) {
+  editor().setContents("<div>one</div><div>two</div>");
+  screen->startEditing();
+  evaluate("getSelection().collapse(document.querySelector('div div').firstChild, 3)");
+  editor().execEditCommand(ZVEditCommand::unorderedList);
+  type("|");
+  EXPECT_EQ(html(), "<div><ul><li>one|</li></ul></div><div>two</div>");
+}
+
 TEST_F(EditorPageTest, TheLineThatOneIsInIsShown) {
   editor().setContents("A");
   screen->startEditing();

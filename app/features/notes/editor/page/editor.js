@@ -181,7 +181,7 @@ window.ZVEditor = (() => {
     change();
     if (getSelection().isCollapsed && textBehindCaret().length === letters) return;
     for (const text of nodesOf(content.node, NodeFilter.SHOW_TEXT).reverse()) {
-      if (letters <= text.length) return getSelection().collapse(text, text.length - letters);
+      if (letters < text.length) return getSelection().collapse(text, text.length - letters);
       letters -= text.length;
     }
   }

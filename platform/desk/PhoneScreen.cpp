@@ -51,9 +51,9 @@ bool focusTextAt(QPointF point) {
   return false;
 }
 
-void showCaret(bool shown) {
-  if (auto* const page = ui::KeyTarget::current()) page->showCaret(shown);
-  if (auto* const input = ui::TextInput::current()) input->showCaret(shown);
+void updateCaret() {
+  if (auto* const page = ui::KeyTarget::current()) page->updateCaret();
+  if (auto* const input = ui::TextInput::current()) input->updateCaret();
 }
 
 std::optional<Key> editorKey(const QKeyEvent& event) {
@@ -294,12 +294,12 @@ bool PhoneScreen::event(QEvent* event) {
 }
 
 void PhoneScreen::focusInEvent(QFocusEvent* event) {
-  showCaret(true);
+  updateCaret();
   QWidget::focusInEvent(event);
 }
 void PhoneScreen::focusOutEvent(QFocusEvent* event) {
   touches().cancel(kMouse);
-  showCaret(event->reason() == Qt::PopupFocusReason);
+  updateCaret();
   QWidget::focusOutEvent(event);
 }
 

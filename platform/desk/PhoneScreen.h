@@ -27,6 +27,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   int releases() const { return releases_; }
 
   void needsPaint(const QRectF& part) override;
+  bool hasKeyboard() const override { return hasFocus(); }
   QString clipboardText() override;
   void setClipboardText(const QString& text) override;
   void endComposition() override;

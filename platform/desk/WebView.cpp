@@ -151,11 +151,11 @@ void WebView::addHandler(const QString& name) {
 void WebView::becomeFocus() {
   if (!page_ || !window()) return;
   take(*this);
-  showCaret(true);
+  updateCaret();
   if (const auto delegate = delegate_.lock()) delegate->didTakeKeyboard(*this);
 }
-void WebView::showCaret(bool shown) {
-  if (page_) page_->setFocused(shown);
+void WebView::updateCaret() {
+  if (page_) page_->setFocused(current() == this && ui::Screen::main().hasKeyboard());
 }
 void WebView::keyEvent(QKeyEvent& event) {
   if (!takesKeys_) {

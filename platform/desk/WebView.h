@@ -64,7 +64,7 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   void keyEvent(QKeyEvent& event) override;
   void inputMethodEvent(QInputMethodEvent& event) override;
   QVariant inputMethodQuery(Qt::InputMethodQuery query) override;
-  void showCaret(bool shown) override;
+  void updateCaret() override;
 
   bool mayStart(const QString& url, WebNavigation kind) override;
   void started() override;

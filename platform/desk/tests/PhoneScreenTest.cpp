@@ -177,14 +177,20 @@ TEST_F(Desk, APageShowsItsCaretOnlyWhileTheWindowHasTheKeyboard) {
   const auto view = window->add(std::make_shared<WebView>());
   view->loadUrl("https://Zelvar.example");
   view->becomeFocus();
-  for (const auto& [type, reason, last] :
-       {std::tuple(QEvent::FocusOut, Qt::PopupFocusReason, "focus"),
-        {QEvent::FocusOut, Qt::ActiveWindowFocusReason, "blur"},
-        {QEvent::FocusIn, Qt::ActiveWindowFocusReason, "focus"}}) {
-    QFocusEvent event(type, reason);
-    QApplication::sendEvent(&widget, &event);
-    EXPECT_EQ(page->calls.back(), last);
-  }
+  QMenu menu;
+  menu.popup({});
+  EXPECT_EQ(page->calls.back(), "focus");
+  menu.close();
+  QWidget other;
+  other.show();
+  other.activateWindow();
+  driver.settle();
+  EXPECT_EQ(page->calls.back(), "blur");
+  view->becomeFocus();
+  EXPECT_EQ(page->calls.back(), "blur") << "it had still been loading";
+  widget.activateWindow();
+  driver.settle();
+  EXPECT_EQ(page->calls.back(), "focus");
 }
 
 /// Else a button that saves the text would read it too early, and what is typed after a tap on

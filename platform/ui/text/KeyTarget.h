@@ -21,14 +21,11 @@ class KeyTarget {
   virtual void keyEvent(QKeyEvent& event) = 0;
   virtual void inputMethodEvent(QInputMethodEvent& event) = 0;
   virtual QVariant inputMethodQuery(Qt::InputMethodQuery query) = 0;
-  /// Not while it lacks the keyboard, nor while another program has it.
-  virtual void showCaret(bool) {}
+  /// Who has the keyboard has changed, here or among the programs.
+  virtual void updateCaret() {}
 
  protected:
   static void take(View& view);
-
- private:
-  friend class Screen;
 };
 
 }  // namespace ui

@@ -30,9 +30,8 @@ bool TextInput::isFocused() const {
 }
 
 void TextInput::refresh() {
-  inputView().setNeedsDisplay();
+  updateCaret();
   if (!isFocused()) return;
-  caretShown_ = true;
   caretMoved();
   if (Host* host = Screen::main().host()) host->inputStateChanged();
 }
@@ -50,7 +49,7 @@ bool TextInput::becomeFocus() {
   Screen& screen = Screen::main();
   screen.endEditing();
   screen.focus_ = self;
-  showCaret(true);
+  updateCaret();
   began();
   if (Host* host = screen.host()) host->focusChanged();
   return isFocused();
@@ -66,9 +65,8 @@ void TextInput::resignFocus() {
     editor_.commit(editor_.text().mid(editor_.composing().start, editor_.composing().length));
   }
   Screen::main().focus_.reset();
-  ++blinks_;
+  updateCaret();
   ended();
-  self->setNeedsDisplay();
   if (Host* host = Screen::main().host()) host->focusChanged();
 }
 
@@ -80,10 +78,10 @@ void TextInput::movedToWindow() {
     }));
 }
 
-void TextInput::showCaret(bool shown) {
-  caretShown_ = shown;
+void TextInput::updateCaret() {
+  caretShown_ = isFocused() && Screen::main().hasKeyboard();
   inputView().setNeedsDisplay();
-  shown ? blink() : void(++blinks_);
+  caretShown_ ? blink() : void(++blinks_);
 }
 
 void TextInput::blink() {

@@ -38,8 +38,8 @@ class TextInput {
   void paste(const QString& text);
   void undo();
   void redo();
-  /// Not while another program has the keyboard.
-  void showCaret(bool shown);
+  /// Shows it while this has the keyboard, and no other program.
+  void updateCaret();
   /// Where input methods put their window, on the screen.
   QRectF caretOnScreen();
 

@@ -170,7 +170,7 @@ void Screen::endEditing() {
   if (!target) return;
   if (host_) host_->endComposition();
   focus_.reset();
-  target->showCaret(false);
+  target->updateCaret();
   if (host_) host_->focusChanged();
 }
 

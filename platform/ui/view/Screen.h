@@ -25,6 +25,8 @@ class Host {
   virtual void needsPaint(const QRectF& part) = 0;
   virtual QString clipboardText() = 0;
   virtual void setClipboardText(const QString& text) = 0;
+  /// False while another program has it.
+  virtual bool hasKeyboard() const { return true; }
   /// The text that has the keyboard takes what is being composed: it is about to lose the keyboard.
   virtual void endComposition() {}
   /// The keyboard focus moved to a text view, or away from all.
@@ -55,6 +57,7 @@ class Screen : public std::enable_shared_from_this<Screen> {
   bool hidesStatusBar() const;
   void setHost(Host* host);
   Host* host() const { return host_; }
+  bool hasKeyboard() const { return !host_ || host_->hasKeyboard(); }
 
   /// All windows, the lowest first. Those that are not hidden hold themselves.
   const std::vector<std::shared_ptr<Window>>& windows() const { return windows_; }

@@ -257,6 +257,9 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
     EXPECT_EQ(lineAfter(Key::pageUp, false), 6);
     EXPECT_EQ(lineAfter(Key::home, true), 0);
     EXPECT_EQ(lineAfter(Key::pageDown, false), 2);
+    view->setText(QString(view->text()));
+    view->type("!");
+    EXPECT_EQ(view->text().section('\n', 2, 2), "!行") << "its page appeared again";
     view->setText("Words that fill more than a line");
     view->editor().select({0, 0});
     view->editor().press(Key::end, false);

@@ -21,6 +21,7 @@ TextView::TextView() {
 }
 
 void TextView::setText(const QString& text) {
+  if (text == this->text() && !editor().isComposing()) return;
   editor().setText(text);
   setNeedsLayout();
 }

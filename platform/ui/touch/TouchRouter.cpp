@@ -59,7 +59,7 @@ void TouchRouter::look() {
   if (layer == underTap_.get()) return;
   underTap_ = layer;
   // Half a second, or more for people who double-click slowly.
-  pressesFrom_ = FrameClock::shared().now() + 1.25 * doubleTapSeconds();
+  pressesFrom_ = FrameClock::shared().now() + std::max(0.5, doubleTapSeconds());
 }
 
 void TouchRouter::frameEnds() {

@@ -108,9 +108,6 @@ constexpr int64_t kInputCountsMs = 2000;
 /// So near to its edge, in its pixels, the engine scrolls on while the mouse selects.
 constexpr double kScrollingEdge = 20;
 
-/// In points: a click that trembles is no drag, which would select a letter.
-constexpr double kTrembling = 3;
-
 /// Some pages never stop, and nobody could leave them.
 constexpr int kMostAlerts = 3;
 
@@ -465,11 +462,6 @@ void EnginePage::mouse(Mouse what, QPointF at) {
   QQuickWidget* surface = this->surface();
   if (!surface) return;
   if (what != Mouse::move) noteInput();
-  if (what == Mouse::down) pressedAt_ = at;
-  if (what == Mouse::move && pressedAt_) {
-    if (QLineF(*pressedAt_, at).length() < kTrembling) return;
-    pressedAt_.reset();
-  }
   QPointF place = (at * scale_).toPoint();
   const bool isInside = place.y() >= 0 && place.y() < surface->height();
   if (what == Mouse::move && isInside && surface->inputMethodQuery(Qt::ImEnabled).toBool()) {

@@ -87,8 +87,6 @@ class EnginePage : public QObject, public desk::WebPage {
   bool scrolling_ = false;
   /// Offsets that the page has not told yet.
   QList<QPointF> given_;
-  /// Where the mouse went down, until it has been dragged from there.
-  std::optional<QPointF> pressedAt_;
   /// Of a tap or key of the user.
   std::optional<int64_t> lastInputMs_;
   int alerts_ = 0;  // since then

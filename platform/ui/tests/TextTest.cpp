@@ -7,6 +7,7 @@
 #include "platform/ui/testing/Phone.h"
 #include "platform/ui/text/TextPager.h"
 #include "platform/ui/text/TextView.h"
+#include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
 
@@ -272,6 +273,26 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
   });
 }
 
+TEST(TextView, AClickSelectsNothingThoughNoHandKeepsStill) {
+  Phone phone;
+  phone.run([] {
+    const auto view = Screen::main().keyWindow()->add(std::make_shared<TextView>());
+    view->setFrame(QRectF(0, 0, 200, 90));
+    view->setText("one\ntwo\nthree\nfour\nfive\nsix");
+    view->becomeFocus();
+    TouchRouter& touches = Screen::main().touches();
+    for (double x = 15; x < 40; ++x) {
+      for (const double y : {20, 88}) {  // the view moves to show the whole of a line at its end
+        view->setOffset({0, 0});
+        touches.down(0, {x, y});
+        touches.up(0, {x + 1, y});
+        EXPECT_EQ(view->editor().selectedText(), "") << x << ' ' << y;
+      }
+    }
+    view->removeFromParent();
+  });
+}
+
 TEST(TextEditor, ACaretWhereALineWrapsKnowsItsLine) {
   Phone phone;
   phone.run([] {
@@ -309,11 +330,6 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
     editor.setWidth(300);
     editor.setText("go on\n\nthere");
     const double end = QFontMetricsF(editor.font()).horizontalAdvance("go");
-    for (double x = 0; x < end; ++x) {
-      editor.tap({x, 10}, 1);
-      editor.dragTo({x + 1, 10});
-      EXPECT_EQ(editor.selectedText(), "") << "no hand keeps still";
-    }
     editor.tap({end - 1, 10}, 2);
     EXPECT_EQ(editor.selectedText(), "go");
     editor.dragTo({end + 12, 10});  // in "on"

@@ -1,18 +1,11 @@
 #include "platform/ui/text/TextEditor.h"
 
-#include <QLineF>
 #include <QTextBoundaryFinder>
 #include <algorithm>
 
 #include "platform/ui/view/Fonts.h"
 
 namespace ui {
-namespace {
-
-/// A hand that clicks moves by so many points, which must not select the letter there.
-constexpr double kStillHand = 3;
-
-}  // namespace
 
 /// The text is another one, in which no place of the old one means anything.
 void TextEditor::textChanged(int caret) {
@@ -230,7 +223,7 @@ TextRange TextEditor::partAt(int letter) const {
 }
 
 void TextEditor::tap(QPointF point, int taps, bool extends) {
-  lastTap_ = Tap{point, taps, {}};
+  lastTap_ = Tap{taps, {}};
   if (isBelowText(point)) return moveTo(placeAt(point), extends);
   const int letter = lineAt(point.y()).xToCursor(point.x(), QTextLine::CursorOnCharacter);
   const bool isWord = letter < text_.size() && !text_[letter].isSpace() && !secure_;
@@ -242,9 +235,8 @@ void TextEditor::tap(QPointF point, int taps, bool extends) {
 
 void TextEditor::dragTo(QPointF point) {
   if (!lastTap_) return;
-  const auto& [tapAt, taps, tapped] = *lastTap_;
-  const bool isStill = QLineF(tapAt, point).length() < kStillHand;
-  const Place place = placeAt(isStill ? tapAt : point);
+  const auto& [taps, tapped] = *lastTap_;
+  const Place place = placeAt(point);
   if (tapped.length == 0) return moveTo(place, true);
   const TextRange part = partAt(place.index);
   const int end = taps == 2 && part.start == place.index ? part.start : part.end();

@@ -100,7 +100,6 @@ class TextEditor {
   };
 
   struct Tap {
-    QPointF at;
     int count = 0;  // 2 for the second of a double tap
     TextRange selected;
   };

@@ -16,6 +16,9 @@ namespace {
 
 constexpr double kWheelPause = 0.12;  // after which a wheel's drag is over
 
+/// A hand that clicks moves by so many points, which must not select the letter there.
+constexpr double kStillHand = 3;
+
 /// The view of the page that holds the view, or of a dialog or menu over the pages.
 View* layerOf(View* view) {
   const ViewController* const page = view->nearestController();
@@ -97,6 +100,7 @@ void TouchRouter::down(int id, QPointF at, bool isShiftHeld) {
   if (!hit) return;
   Finger finger;
   finger.touch = {id, at, at, FrameClock::shared().now(), 1, hit, isShiftHeld};
+  finger.restsAt = at;
   finger.target = hit->weak_from_this();
   const bool presses = countTap(finger.touch);
   finger.targetCancelled = !presses;
@@ -139,6 +143,9 @@ void TouchRouter::move(int id, QPointF at) {
   }
   const auto still = fingers_.find(id);
   if (still == fingers_.end() || still->second.targetCancelled) return;
+  auto& restsAt = still->second.restsAt;
+  if (restsAt && length(at - *restsAt) < kStillHand) return;
+  restsAt.reset();
   if (const auto target = still->second.target.lock()) touch.view->touchesMoved(touch);
 }
 

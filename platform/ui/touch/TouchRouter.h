@@ -48,6 +48,7 @@ class TouchRouter {
 
   struct Finger {
     Touch touch;
+    std::optional<QPointF> restsAt;  // until it has moved from there
     std::weak_ptr<Object> target;
     bool targetCancelled = false;
     std::vector<std::shared_ptr<Gesture>> gestures;  // the innermost first

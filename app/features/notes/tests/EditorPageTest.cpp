@@ -1411,6 +1411,44 @@ TEST_F(EditorPageTest, ALineThatWasClickedMovesAsAWhole) {
   EXPECT_EQ(html(), "<div>C</div><div>B</div>") << "words that keys have selected";
 }
 
+TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
+  const QString table = "<table><tbody><tr><td>B</td><td>C</td></tr></tbody></table>";
+  const std::pair<QString, const char*> kCases[] = {
+      {"<h1>A</h1><div>B</div>", "<div>+B</div>"},
+      {"<ul><li>A</li></ul><div>B</div>", "<div>+B</div>"},
+      {"<div>A</div><h1>B</h1>", "<h1>+B</h1>"},
+  };
+  const auto load = [&](const QString& text) {
+    editor().setContents(text);
+    screen->startEditing();
+  };
+  for (const auto& [text, expected] : kCases) {
+    for (const Qt::Key key : {Qt::Key_Backspace, Qt::Key_X}) {
+      load(text);
+      evaluate("getSelection().collapse(document.querySelector('#zvrichTextField'), 0)");
+      for (int i = 0; i < 2; ++i) press(Qt::Key_Right, Qt::ShiftModifier);
+      press(key, key == Qt::Key_X ? Qt::ControlModifier : Qt::NoModifier);
+      press(Qt::Key_Plus, Qt::NoModifier, "+");
+      EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, 10)) << html();
+    }
+  }
+  for (const QString& text : QStringList{"<div>A</div>" + table, "<div>A</div><hr><div>B</div>",
+                                         table + "<div>D</div>"}) {
+    load(text);
+    driver.wait(0.6);
+    driver.tap(editor().webView().convert({22, 24}, nullptr), 3);
+    EXPECT_TRUE(becomesTrue("getSelection().toString().length === 1"));
+    press(Qt::Key_X);
+    EXPECT_TRUE(becomesTrue("getSelection().isCollapsed"));
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return body().html.remove("<br>") == text; }, 10)) << html();
+  }
+  load("<div>A</div>" + table);
+  evaluate("getSelection().collapse(document.querySelector('#zvrichTextField div'), 1)");
+  press(Qt::Key_Delete, Qt::NoModifier);
+  EXPECT_TRUE(becomesTrue("!getSelection().isCollapsed")) << "else the table is gone";
+}
+
 TEST_F(EditorPageTest, ASelectionGoesOnAfterItWasCopied) {
   editor().setContents("<div>one</div><div>two</div>");
   screen->startEditing();

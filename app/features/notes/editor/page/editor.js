@@ -97,11 +97,14 @@ window.ZVEditor = (() => {
     const selection = getSelection();
     const text = selection.toString();
     if (!text.trim()) return selection.collapseToStart();
-    if (!text.endsWith('\n')) return;
+    if (!/[\n\t]$/.test(text)) return;
     const range = currentRange().cloneRange();
     isLineClicked = true;
     selection.collapseToEnd();
     selection.modify('move', 'backward', 'character');
+    if (isBehindTable(selection.focusNode, selection.focusOffset)) {
+      selection.modify('move', 'backward', 'character');
+    }
     range.setEnd(selection.focusNode, selection.focusOffset);
     select(range);
   }
@@ -132,6 +135,7 @@ window.ZVEditor = (() => {
   const endsOf = range =>
       [[range.startContainer, range.startOffset], [range.endContainer, range.endOffset]];
   const nodeBeforeRange = range => nodeBefore(...endsOf(range)[0]);
+  const isBehindTable = (...place) => nodeBefore(...place)?.matches?.('table');
 
   /** A line for the eye, though it may be one paragraph with text; others are signs in a text. */
   const isLine = node => node?.matches?.(PHOTO) &&
@@ -309,11 +313,26 @@ window.ZVEditor = (() => {
     if (isCaret) getSelection().collapseToEnd();
   }
 
+  /**
+   * The engine draws the rest of the last line into the heading, item or quote that the first one was,
+   * unless it stands further right.
+   */
+  function deleteSelected() {
+    keepLine();
+    const isPlain = !isBehindTable(...endsOf(currentRange())[1]);
+    const first = selected(`:is(${BLOCK}):not(td *,th *)`);
+    first.toggleAttribute('data-first', isPlain);
+    document.execCommand('delete');
+    first.removeAttribute('data-first');
+    // It would go on there with the letters of the first one.
+    if (!first.isConnected) select(currentRange().cloneRange());
+  }
+
   function exec(command, value) {
     ensureSelection();
     if (command !== 'undo') beginAnew();
-    if (command === 'delete') keepLine();
-    const run = command === 'indent' ? indent : () => document.execCommand(command, false, value);
+    const own = {indent, delete: deleteSelected};
+    const run = own[command] || (() => document.execCommand(command, false, value));
     const isMoved = command === 'insertHTML' ||
         (command.endsWith('List') && getSelection().isCollapsed);
     isMoved ? keepingCaret(run) : run();
@@ -730,6 +749,17 @@ window.ZVEditor = (() => {
         ...anchor || [anchorNode, anchorOffset], ...focus || [focusNode, focusOffset]);
   }
 
+  /** Unless a rule, a table or another cell follows: the engine would delete that, too. */
+  function selectLineEnd() {
+    const line = currentRange().cloneRange();
+    getSelection().modify('extend', 'forward', 'character');
+    const {endContainer: node, endOffset} = currentRange();
+    const cellOf = place => (place.closest ? place : place.parentElement).closest('td,th');
+    const isText = !node.childNodes[endOffset]?.matches?.('hr,table') &&
+        cellOf(node) === cellOf(line.endContainer);
+    if (!isText) select(line);
+  }
+
   /**
    * They take their own check boxes along, and leave that of the next one. Words that are deleted
    * with the line end take it: else it would stand between others.
@@ -806,7 +836,7 @@ window.ZVEditor = (() => {
   /** At the end of a line, it draws the next one up, whose check box goes by the same rules. */
   function pressDelete({ctrlKey, shiftKey}) {
     if (ctrlKey || shiftKey || !getSelection().isCollapsed || textBeside('forward')) return;
-    getSelection().modify('extend', 'forward', 'character');
+    selectLineEnd();
   }
 
   /** From an empty line, the engine would go to the beginning of the text. */
@@ -1132,6 +1162,12 @@ window.ZVEditor = (() => {
     });
   }
   content.node.addEventListener('beforeinput', event => {
+    if (!event.inputType.startsWith('delete') || event.isComposing || getSelection().isCollapsed) return;
+    event.preventDefault();
+    selectWholeLines();
+    exec('delete');
+  });
+  content.node.addEventListener('beforeinput', event => {
     if (event.inputType !== 'insertText' || !leavePicture()) return;
     event.preventDefault();
     exec('insertText', event.data);
@@ -1155,7 +1191,6 @@ window.ZVEditor = (() => {
     if (event.key === 'Tab') pressTab(event);
     if (event.key === 'ArrowLeft') pressLeft(event);
     if (event.key === 'Delete') pressDelete(event);
-    if (['Delete', 'Backspace'].includes(event.key)) selectWholeLines();
     if (event.key === 'Home') pressHome(event);
     if (event.key === 'End') pressEnd(event);
   });
@@ -1203,7 +1238,7 @@ window.ZVEditor = (() => {
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
-      if (type === 'cut' && isLineClicked) getSelection().modify('extend', 'forward', 'character');
+      if (type === 'cut' && isLineClicked) selectLineEnd();
       selectWholeLines(type === 'cut');
       copySelection(event.clipboardData);
       if (type === 'cut') return exec('delete');

@@ -229,13 +229,15 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
   phone.run([&] {
     view = std::make_shared<TextView>();
     view->setFrame(QRectF(0, 0, 200, 60));
+    view->setText(QString("行\n").repeated(4));
     EXPECT_FALSE(view->becomeFocus()) << "not on screen yet";
     const auto page = phone.window().add(std::make_shared<ScrollView>(phone.window().bounds()));
     page->setAlwaysBounceVertical(true);
     page->add(view);
   });
   phone.driver.settle();
-  for (int i = 0; i < 8; ++i) {
+  phone.run([&] { EXPECT_GT(view->offset().y(), 0) << "it was written before"; });
+  for (int i = 0; i < 4; ++i) {
     phone.driver.type("行");
     phone.driver.pressReturn();
   }

@@ -74,7 +74,7 @@ void TextInput::movedToWindow() {
   if (!inputView().window()) return resignFocus();
   if (wantsFocus_)
     base::postToMain(inputView().weakly([this] {
-      if (wantsFocus_) becomeFocus();
+      if (wantsFocus_ && becomeFocus()) refresh();  // what was written before may be long
     }));
 }
 

@@ -1449,6 +1449,34 @@ TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
   EXPECT_TRUE(becomesTrue("!getSelection().isCollapsed")) << "else the table is gone";
 }
 
+TEST_F(EditorPageTest, WhatIsCutAndPastedBackStandsWhereItWas) {
+  const QString box = "<input type=\"checkbox\">";
+  const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  const std::pair<QString, QString> kCases[] = {
+      {"<div>one| two</div><div>B|</div>", "<div>one two</div><div>B</div>"},
+      {"<div>A|</div><div>|B</div>", "<div>A</div><div>B</div>"},
+      {"<ul><li>A|</li></ul><div>B|</div>", "<ul><li>A</li><li><div>B</div></li></ul>"},
+      {"<div>|A</div><h1>|B</h1>", "<div>A</div><h1>B</h1>"},
+      {"<h1>|A</h1><ul><li>|B</li></ul>", "<ul><li>A</li><li>B</li></ul>"},
+      {"<div>" + box + "|A</div><ul><li>" + ticked + "|B</li></ul>",
+       "<ul><li>" + box + "A</li><li>" + ticked + "B</li></ul>"},
+  };
+  for (const auto& [text, expected] : kCases) {
+    editor().setContents(QString(text).replace("|", "<s></s>"));
+    screen->startEditing();
+    evaluate(
+        "{ const range = document.createRange(); const [start, end] = "
+        "document.querySelectorAll('s');"
+        "range.setStartAfter(start); range.setEndBefore(end); start.remove(); end.remove();"
+        "getSelection().removeAllRanges(); getSelection().addRange(range) }");
+    press(Qt::Key_X);
+    EXPECT_TRUE(becomesTrue("getSelection().isCollapsed"));
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return body().html.remove("<br>") == expected; }, 10))
+        << text.toStdString() << " became " << html();
+  }
+}
+
 TEST_F(EditorPageTest, ASelectionGoesOnAfterItWasCopied) {
   editor().setContents("<div>one</div><div>two</div>");
   screen->startEditing();

@@ -458,6 +458,36 @@ window.ZVEditor = (() => {
     return copy;
   }
 
+  /**
+   * Of the first line and of the last, perhaps items or headings, only the end between them and the
+   * others may be selected. The engine would paste nothing for it. True when that is all.
+   */
+  function markLineEnds(holder, isInLine) {
+    const blankAt = side => {
+      let line = holder[side];
+      if (line instanceof Text && !line.data) {
+        const isLine = (line.nextSibling || line.previousSibling)?.matches?.(BLOCK);
+        line.replaceWith(isLine ? element('div', {}) : '');
+        line = holder[side];
+      }
+      while (line?.[side]?.matches?.(BLOCK)) line = line[side];
+      if (!line?.matches?.(`:is(${LINE_END}):not(hr,table)`) || !isBlank(line)) return null;
+      while (line.parentNode !== holder && line.parentNode.childNodes.length === 1) line = line.parentNode;
+      return line;
+    };
+    const lineEnd = () => element('br', {class: 'Apple-interchange-newline'});
+    const first = isInLine && blankAt('firstChild');
+    const last = blankAt('lastChild');
+    const before = last?.previousSibling;
+    if (first && first === before && !last.nextSibling) {
+      holder.replaceChildren(lineEnd());
+      return true;
+    }
+    if (before && !before.matches?.('br')) last.replaceWith(lineEnd());  // else a break is an empty line
+    if (first && !first.matches('br') && first.nextSibling) first.replaceWith(lineEnd());
+    return false;
+  }
+
   /** What there is of the text, with the formats, list or table that it stands in. */
   function htmlOf(selected) {
     const range = selected.cloneRange();
@@ -466,16 +496,13 @@ window.ZVEditor = (() => {
     if (!node.contains(range.endContainer)) range.setEnd(node, node.childNodes.length);
     const holder = element('div', {});
     holder.append(inert.importNode(range.cloneContents(), true));
-    const lineEnd = () => element('br', {class: 'Apple-interchange-newline'});
-    const last = holder.lastChild;
-    const before = last?.previousSibling;
-    const isBehindLine = before && !before.matches?.('br');  // else a break is an empty line
-    if (isBehindLine && last.matches?.('br,div,p,li') && isBlank(last)) last.replaceWith(lineEnd());
-    // Of the first line, only its end may be selected. The engine would paste nothing for it.
-    const [first, second] = holder.childNodes;
-    const isEnd = first instanceof Text ? !first.data && second?.matches?.(BLOCK)
-                                        : second && first.matches('div,p,li') && isBlank(first);
-    if (range.startOffset > 0 && isEnd) first.replaceWith(lineEnd());
+    // At an end of a line or format, the engine would drop a space.
+    const texts = nodesOf(holder, NodeFilter.SHOW_TEXT).filter(text => text.data);
+    if (texts.length && holder.firstElementChild) {
+      texts[0].data = texts[0].data.replace(/^ /, '\xa0');
+      texts.at(-1).data = texts.at(-1).data.replace(/ $/, '\xa0');
+    }
+    if (markLineEnds(holder, range.startOffset > 0)) return holder.innerHTML;
     const container = range.commonAncestorContainer;
     let around = container instanceof Element ? container : container.parentElement;
     for (; !around.matches('div,p,li,td,th'); around = around.parentElement) {
@@ -563,8 +590,8 @@ window.ZVEditor = (() => {
 
   const unwrap = node => node.replaceWith(...node.childNodes);
 
-  function makeLine(node) {
-    const line = element('div', {style: node.style.cssText});
+  function makeLine(node, tag) {
+    const line = element(tag, {style: node.style.cssText});
     line.append(...node.childNodes);
     node.replaceWith(line);
   }
@@ -605,8 +632,16 @@ window.ZVEditor = (() => {
       const first = [...line.childNodes].find(node => node.textContent.trim());
       if (first && !first.matches?.(LINE_END)) line.prepend(checkBox(false));
     }
-    page.querySelectorAll('li').forEach(makeLine);
+    page.querySelectorAll('li').forEach(item => makeLine(item, 'div'));
     page.querySelectorAll('ul,ol').forEach(unwrap);
+  }
+
+  function makeItems(page) {
+    if (!page.querySelector(BLOCK)) page.innerHTML = `<div>${page.innerHTML}</div>`;
+    for (const line of page.querySelectorAll(BLOCK)) {
+      line.querySelector(BLOCK) ? unwrap(line) : makeLine(line, 'li');
+    }
+    page.innerHTML = `<ul>${page.innerHTML}</ul>`;
   }
 
   /** The check box that it begins with. */
@@ -637,6 +672,7 @@ window.ZVEditor = (() => {
     if (lineEnd && isBeforeText && !isBehindText && range.collapsed) {
       // The line that is pushed down keeps its check box.
       if (isBehindBox) getSelection().modify('move', 'backward', 'paragraphboundary');
+      if (selected('li') && !page.querySelector('li')) makeItems(page);
     } else if (isBehindBox || isBehindText || isBeforeText) {
       const isJoined = joinLine(page);
       if (!isJoined && rangeFromCheckBox()) makeCheckList(page);
@@ -669,7 +705,7 @@ window.ZVEditor = (() => {
     applyStyleSheets(page);
     drawCheckBoxes(page);
     each(PARTS_OF_PAGES, node => node.remove());
-    each(BOXES_OF_PAGES, makeLine);
+    each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
     // Behind the words of a line, a break shows nothing.
     each(`:scope :is(${BLOCK}) > br:last-child`, node => {

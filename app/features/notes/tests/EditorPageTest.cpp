@@ -853,6 +853,14 @@ TEST_F(EditorPageTest, ACheckBoxStandsInThePlaceOfItsItemsDot) {
       ".getBoundingClientRect() };"
       "place('A').left === place('B').left && place('A').left === place('C').left &&"
       "document.images[2].getBoundingClientRect().left >= place('D').right }"));
+
+  editor().setContents(
+      "<ul><li><input type=\"checkbox\">A</li><li><input type=\"checkbox\"></li><li>B</li></ul>");
+  screen->startEditing();
+  evaluate("getSelection().collapse(document.images[1].parentNode, 1)");
+  press(Qt::Key_Backspace, Qt::NoModifier);
+  type("|");
+  EXPECT_EQ(html(), "<ul><li><input type=\"checkbox\">A|</li><li>B</li></ul>") << "no dot appears";
 }
 
 TEST_F(EditorPageTest, ALineStaysWhenItsTextGoes) {

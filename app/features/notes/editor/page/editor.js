@@ -869,6 +869,13 @@ window.ZVEditor = (() => {
     }
   }
 
+  /** With the check box of an item without text goes its dot, which nobody saw. */
+  function pressBackspace() {
+    const {focusNode, focusOffset, isCollapsed} = getSelection();
+    const isBehindBox = isCollapsed && isOfLine(nodeBefore(focusNode, focusOffset));
+    if (isBehindBox && selected('li') && !textBeside('forward')) exec('delete');
+  }
+
   /** At the end of a line, it draws the next one up, whose check box goes by the same rules. */
   function pressDelete({ctrlKey, shiftKey}) {
     if (ctrlKey || shiftKey || !getSelection().isCollapsed || textBeside('forward')) return;
@@ -1226,6 +1233,7 @@ window.ZVEditor = (() => {
     }
     if (event.key === 'Tab') pressTab(event);
     if (event.key === 'ArrowLeft') pressLeft(event);
+    if (event.key === 'Backspace') pressBackspace();
     if (event.key === 'Delete') pressDelete(event);
     if (event.key === 'Home') pressHome(event);
     if (event.key === 'End') pressEnd(event);

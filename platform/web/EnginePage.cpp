@@ -78,9 +78,13 @@ const char kFingerScript[] = R"js((() => {
     const wide = selects ? null : wideAround(target);
     dragged = wide && {wide, edge: wide.scrollLeft + clientX};
   }, true);
-  addEventListener('pointermove', ({buttons, clientX}) => {
-    if (dragged && buttons) dragged.wide.scrollLeft = dragged.edge - clientX;
-    if (selects && buttons) showLine();
+  addEventListener('pointermove', ({clientX}) => {
+    if (dragged) dragged.wide.scrollLeft = dragged.edge - clientX;
+    if (selects) showLine();
+    selects = false;
+  }, true);
+  addEventListener('pointerup', () => {
+    dragged = null;
     selects = false;
   }, true);
   addEventListener('selectstart', event => dragged && event.preventDefault(), true);

@@ -112,6 +112,12 @@ class PageTest : public ::testing::Test {
     return driver.waitUntil([&] { return host.picture().pixelColor((at * 2).toPoint()) == color; },
                             60);
   }
+  std::string ask(const QString& script) {
+    std::optional<QVariant> answer;
+    view->evaluate(script, [&](const QVariant& value) { answer = value; });
+    driver.waitUntil([&] { return answer.has_value(); });
+    return answer.value_or(QVariant()).toString().toStdString();
+  }
 
   const ui::ImageHost host;
   const ui::Driver driver;
@@ -147,12 +153,6 @@ TEST_F(PageTest, ASecondClickSelectsAWordOnlyWhenItIsQuick) {
 
 /// The engine would pick the selected text up.
 TEST_F(PageTest, ADragThatBeginsWithinSelectedTextSelectsAnew) {
-  const auto ask = [&](const QString& script) {
-    std::optional<QVariant> answer;
-    view->evaluate(script, [&](const QVariant& value) { answer = value; });
-    driver.waitUntil([&] { return answer.has_value(); });
-    return answer.value_or(QVariant()).toString().toStdString();
-  };
   view->setDragsSelect(true);
   view->loadHtml(R"(<body style="margin:0;background:#0f0;font:40px/50px monospace">
     <div contenteditable id=note>abcdefghijklm<img width=20 height=20></div>
@@ -187,6 +187,16 @@ TEST_F(PageTest, ADragThatBeginsWithinSelectedTextSelectsAnew) {
   view->page()->openMenu({3 * letter, 75});
   EXPECT_TRUE(driver.waitUntil([&] { return ask("getSelection().type") == "Caret"; }))
       << "what is pasted would replace it";
+}
+
+TEST_F(PageTest, KeysSelectAlsoWhereAFingerScrollsSideways) {
+  view->loadHtml(R"(<body style="margin:0;background:#0f0">
+    <div style="overflow-x:auto"><p style="margin:0;width:1000px;height:200px">text)");
+  ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
+  driver.tap({300, 100});
+  QKeyEvent all(QEvent::KeyPress, Qt::Key_A, Qt::ControlModifier);
+  ui::KeyTarget::current()->keyEvent(all);
+  EXPECT_TRUE(driver.waitUntil([&] { return ask("getSelection().toString()") == "text"; }));
 }
 
 TEST_F(PageTest, AFingerScrollsAPageThatForbidsScriptsAndWhatIsTooWideForIt) {

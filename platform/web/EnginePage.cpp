@@ -79,7 +79,10 @@ const char kFingerScript[] = R"js((() => {
     dragged = wide && {wide, edge: wide.scrollLeft + clientX};
   }, true);
   addEventListener('pointermove', ({clientX}) => {
-    if (dragged) dragged.wide.scrollLeft = dragged.edge - clientX;
+    if (dragged) {
+      dragged.wide.scrollLeft = dragged.edge - clientX;
+      dragged.moves = true;
+    }
     if (selects) showLine();
     selects = false;
   }, true);
@@ -87,7 +90,7 @@ const char kFingerScript[] = R"js((() => {
     dragged = null;
     selects = false;
   }, true);
-  addEventListener('selectstart', event => dragged && event.preventDefault(), true);
+  addEventListener('selectstart', event => dragged?.moves && event.preventDefault(), true);
   addEventListener('dragstart', event => event.preventDefault(), true);
   // In selected text, the engine would begin to drag that, and no new selection. A press on a
   // picture, such as a check box, leaves what is selected.

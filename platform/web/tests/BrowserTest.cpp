@@ -189,14 +189,20 @@ TEST_F(PageTest, ADragThatBeginsWithinSelectedTextSelectsAnew) {
       << "what is pasted would replace it";
 }
 
-TEST_F(PageTest, KeysSelectAlsoWhereAFingerScrollsSideways) {
-  view->loadHtml(R"(<body style="margin:0;background:#0f0">
-    <div style="overflow-x:auto"><p style="margin:0;width:1000px;height:200px">text)");
+TEST_F(PageTest, AClickGoesIntoAWideTextAndADragSelectsNothingThere) {
+  view->loadHtml(R"(<body style="margin:0;background:#0f0;font:40px/50px monospace">above
+    <div style="overflow-x:auto"><p id=wide style="margin:0;width:1000px">text)");
   ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
-  driver.tap({300, 100});
+  driver.tap({40, 75});
+  EXPECT_TRUE(driver.waitUntil([&] { return ask("getSelection().anchorNode?.data") == "text"; }))
+      << "whoever writes goes on there";
   QKeyEvent all(QEvent::KeyPress, Qt::Key_A, Qt::ControlModifier);
   ui::KeyTarget::current()->keyEvent(all);
-  EXPECT_TRUE(driver.waitUntil([&] { return ask("getSelection().toString()") == "text"; }));
+  EXPECT_TRUE(driver.waitUntil([&] { return ask("getSelection().type") == "Range"; }));
+  driver.wait(0.6);
+  driver.drag({80, 75}, {10, 75});
+  EXPECT_TRUE(driver.waitUntil([&] { return ask("wide.parentNode.scrollLeft") == "70"; }));
+  EXPECT_EQ(ask("getSelection().toString()"), "");
 }
 
 TEST_F(PageTest, AFingerScrollsAPageThatForbidsScriptsAndWhatIsTooWideForIt) {

@@ -1430,12 +1430,15 @@ TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
     editor().setContents(text);
     screen->startEditing();
   };
-  for (const auto& [text, expected] : kCases) {
-    for (const Qt::Key key : {Qt::Key_Backspace, Qt::Key_X}) {
+  const char* const line = "<div>X</div><br class=\"Apple-interchange-newline\">";
+  for (const auto& [text, below] : kCases) {
+    for (const Qt::Key key : {Qt::Key_Backspace, Qt::Key_X, Qt::Key_V}) {
+      const std::string expected = (key == Qt::Key_V ? "<div>X</div>" : "") + std::string(below);
+      QGuiApplication::clipboard()->setMimeData(clipboard(line, "X\n").release());
       load(text);
       evaluate("getSelection().collapse(document.querySelector('#zvrichTextField'), 0)");
       for (int i = 0; i < 2; ++i) press(Qt::Key_Right, Qt::ShiftModifier);
-      press(key, key == Qt::Key_X ? Qt::ControlModifier : Qt::NoModifier);
+      press(key, key == Qt::Key_Backspace ? Qt::NoModifier : Qt::ControlModifier);
       press(Qt::Key_Plus, Qt::NoModifier, "+");
       EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, 10)) << html();
     }

@@ -662,7 +662,7 @@ window.ZVEditor = (() => {
       exec('insertParagraph');
     });
     const lineEnd = page.querySelector('.Apple-interchange-newline:last-child');
-    if (lineEnd) selectWholeLines();
+    if (lineEnd && selectWholeLines()) exec('delete');
     lineEnd?.remove();
     const range = currentRange().cloneRange();
     const box = nodeBeforeRange(range);
@@ -802,13 +802,17 @@ window.ZVEditor = (() => {
    */
   function selectWholeLines(isDeleted = true) {
     const range = currentRange()?.cloneRange();
-    if (!range || !getSelection().toString().includes('\n')) return;
+    if (!range || !getSelection().toString().includes('\n')) return false;
     const [start, end] = endsOf(range);
-    if (textBeside('backward', end)) return;
-    if (textBeside('backward', start)) return isDeleted && passCheckBox(true);
+    if (textBeside('backward', end)) return false;
+    if (textBeside('backward', start)) {
+      if (isDeleted) passCheckBox(true);
+      return false;
+    }
     if (isOfLine(nodeBefore(...start))) range.setStartBefore(nodeBefore(...start));
     if (isOfLine(nodeBefore(...end))) range.setEndBefore(nodeBefore(...end));
     select(range);
+    return true;
   }
 
   /** Letters or pictures, if any, between a place, such as the caret, and an end of its paragraph. */

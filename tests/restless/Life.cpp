@@ -5,6 +5,7 @@
 #include <QBuffer>
 
 #include "app/services/account/ZVLoginManager.h"
+#include "app/shell/splash/LaunchPage.h"
 #include "base/Files.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
@@ -555,6 +556,7 @@ bool Life::isAtHome() {
     if (!root || !ui::Alert::open().empty()) return false;
     const ui::ViewController& page = ui::innermostPage(*root);
     const auto* const stack = page.navigationController();
+    if (dynamic_cast<const LaunchPage*>(&page)) return false;  // the app may still be reset
     return !ui::presentedOver(page) && (!stack || stack->pages().size() == 1) &&
            ui::Screen::main().viewAt({187, 333}) != nullptr &&
            ui::Screen::main().viewAt({187, 333})->window() == &phone_.window();

@@ -360,6 +360,12 @@ TEST(TextEditor, TwoTapsSelectAWordThreeALineAndNoneTheLineBreak) {
     editor.dragTo({25, 70});  // the button is still held
     editor.type("!");
     EXPECT_EQ(editor.text(), "go on\n\nhere!");
+    editor.setMultiline(false);
+    editor.setSecure(true);
+    editor.setText("pass word");
+    editor.tap({5, 10}, 2);
+    editor.type("x");
+    EXPECT_EQ(editor.text(), "x") << "nobody sees the words of a password";
   });
 }
 

@@ -211,7 +211,7 @@ TextEditor::Place TextEditor::placeAt(QPointF point) const {
 }
 
 TextRange TextEditor::partAt(int letter) const {
-  if (lastTap_->count > 2) {
+  if (lastTap_->count > 2 || secure_) {
     const auto start = static_cast<int>(text_.left(letter).lastIndexOf('\n')) + 1;
     return {start, static_cast<int>(text_.mid(start).section('\n', 0, 0).size())};
   }
@@ -226,7 +226,7 @@ void TextEditor::tap(QPointF point, int taps, bool extends) {
   lastTap_ = Tap{taps, {}};
   if (isBelowText(point)) return moveTo(placeAt(point), extends);
   const int letter = lineAt(point.y()).xToCursor(point.x(), QTextLine::CursorOnCharacter);
-  const bool isWord = letter < text_.size() && !text_[letter].isSpace() && !secure_;
+  const bool isWord = secure_ || (letter < text_.size() && !text_[letter].isSpace());
   const bool isPart = taps > 2 || (taps == 2 && isWord);
   if (!isPart || extends) return moveTo(placeAt(point), extends);
   lastTap_->selected = partAt(letter);

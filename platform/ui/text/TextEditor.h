@@ -123,7 +123,7 @@ class TextEditor {
   Place placeIn(const QTextLine& line, double x) const;
   Place placeAt(QPointF point) const;
   bool isBelowText(QPointF point) const { return multiline_ && point.y() > size().height(); }
-  /// The word there, or the line after three taps.
+  /// The word there, or the line after three taps. A password is one word.
   TextRange partAt(int letter) const;
   Place stepped(Key key, bool isFar) const;
   Place steppedByLines(int count) const;

@@ -1425,6 +1425,8 @@ TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
       {"<h1>A</h1><div>B</div>", "<div>+B</div>"},
       {"<ul><li>A</li></ul><div>B</div>", "<div>+B</div>"},
       {"<div>A</div><h1>B</h1>", "<h1>+B</h1>"},
+      {"C<div>A</div><div>B</div>", "C<div>+B</div>"},
+      {"C<div>A</div><h1>B</h1>", "C<h1>+B</h1>"},
   };
   const auto load = [&](const QString& text) {
     editor().setContents(text);
@@ -1433,14 +1435,15 @@ TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
   const char* const line = "<div>X</div><br class=\"Apple-interchange-newline\">";
   for (const auto& [text, below] : kCases) {
     for (const Qt::Key key : {Qt::Key_Backspace, Qt::Key_X, Qt::Key_V}) {
-      const std::string expected = (key == Qt::Key_V ? "<div>X</div>" : "") + std::string(below);
+      QString expected = below;
+      if (key == Qt::Key_V) expected.insert(text.indexOf('<'), "<div>X</div>");
       QGuiApplication::clipboard()->setMimeData(clipboard(line, "X\n").release());
       load(text);
-      evaluate("getSelection().collapse(document.querySelector('#zvrichTextField'), 0)");
-      for (int i = 0; i < 2; ++i) press(Qt::Key_Right, Qt::ShiftModifier);
+      evaluate("getSelection().removeAllRanges(); find('A')");
+      press(Qt::Key_Right, Qt::ShiftModifier);
       press(key, key == Qt::Key_Backspace ? Qt::NoModifier : Qt::ControlModifier);
       press(Qt::Key_Plus, Qt::NoModifier, "+");
-      EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, 10)) << html();
+      EXPECT_TRUE(driver.waitUntil([&] { return body().html == expected; }, 10)) << html();
     }
   }
   for (const QString& text : QStringList{"<div>A</div>" + table, "<div>A</div><hr><div>B</div>",

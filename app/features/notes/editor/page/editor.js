@@ -320,10 +320,13 @@ window.ZVEditor = (() => {
   function deleteSelected() {
     keepLine();
     const isPlain = !isBehindTable(...endsOf(currentRange())[1]);
-    const first = selected(`:is(${BLOCK}):not(td *,th *)`);
+    const isWhole = !nodeBeforeRange(currentRange());
+    const first = selected(BLOCK);
     first.toggleAttribute('data-first', isPlain);
     document.execCommand('delete');
     first.removeAttribute('data-first');
+    // Below a text in no element of its own, it leaves a break.
+    if (isWhole && nodeBeforeRange(currentRange())?.matches?.('br')) document.execCommand('delete');
     // It would go on there with the letters of the first one.
     if (!first.isConnected) select(currentRange().cloneRange());
   }

@@ -18,9 +18,7 @@ class PlainBrowser final : public desk::WebPage {
   }
 
   void load(const desk::WebRequest& request) override { open(request.url, kOther); }
-  void loadHtml(const QByteArray&, const QString& baseUrl) override {
-    open(baseUrl.isEmpty() ? "about:blank" : baseUrl, kOther);
-  }
+  void loadHtml(const QByteArray&, const QString&) override { open("about:blank", kOther); }
   void stop() override { ++*load_; }
   void reload() override { open(url(), desk::WebNavigation::reload); }
   void goBack() override { moveBy(-1); }

@@ -639,6 +639,9 @@ window.ZVEditor = (() => {
     page.querySelectorAll('ul,ol').forEach(unwrap);
   }
 
+  const isList = page => page.querySelector('li') && nodesOf(page, NodeFilter.SHOW_TEXT)
+      .every(text => !text.data.trim() || text.parentNode.closest('li'));
+
   function makeItems(page) {
     if (!page.querySelector(BLOCK)) page.innerHTML = `<div>${page.innerHTML}</div>`;
     for (const line of page.querySelectorAll(BLOCK)) {
@@ -675,7 +678,14 @@ window.ZVEditor = (() => {
     if (lineEnd && isBeforeText && !isBehindText && range.collapsed) {
       // The line that is pushed down keeps its check box.
       if (isBehindBox) getSelection().modify('move', 'backward', 'paragraphboundary');
-      if (selected('li') && !page.querySelector('li')) makeItems(page);
+      if (selected('li')) {
+        if (!isList(page)) makeItems(page);
+      } else if (isList(page)) {
+        const line = currentRange().cloneRange();
+        getSelection().modify('move', 'backward', 'character');
+        if (selected('li')) return exec('insertParagraph');  // they go on with the list above
+        select(line);
+      }
     } else if (isBehindBox || isBehindText || isBeforeText) {
       const isJoined = joinLine(page);
       if (!isJoined && rangeFromCheckBox()) makeCheckList(page);

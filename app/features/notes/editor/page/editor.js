@@ -98,15 +98,10 @@ window.ZVEditor = (() => {
     const text = selection.toString();
     if (!text.trim()) return selection.collapseToStart();
     if (!/[\n\t]$/.test(text)) return;
-    const range = currentRange().cloneRange();
     isLineClicked = true;
-    selection.collapseToEnd();
-    selection.modify('move', 'backward', 'character');
-    if (isBehindTable(selection.focusNode, selection.focusOffset)) {
-      selection.modify('move', 'backward', 'character');
-    }
-    range.setEnd(selection.focusNode, selection.focusOffset);
-    select(range);
+    select(currentRange().cloneRange());  // however it was drawn
+    do selection.modify('extend', 'backward', 'character');
+    while (isBehindTable(selection.focusNode, selection.focusOffset));
   }
 
   /** The engine scrolls there only for what is typed. */
@@ -285,31 +280,39 @@ window.ZVEditor = (() => {
     }, {once: true});
   }
 
+  /** Else the change is taken back: the engine loses or moves some of the text with it. */
+  function isKept(measure, change) {
+    const before = measure();
+    change();
+    if (measure() === before) return true;
+    document.execCommand('undo');
+    return false;
+  }
+
+  /** Where an item has several paragraphs, the engine would tear words apart. */
+  const keepsOrder = change => isKept(() => textBehindCaret().replace(/\s/g, ''), change);
+
   /** Of a text in no element of its own, the engine would take the line away with the last letter. */
   function keepLine() {
     const range = currentRange();
     const isBare = range.endContainer instanceof Text && selected(LINE_END) === content.node;
     const hasLines = node => node.querySelector(LINE_END);
     if (!isBare || !hasLines(content.node) || hasLines(range.cloneContents())) return;
-    const before = textBehindCaret();
-    document.execCommand('formatBlock', false, 'div');
     // Below a rule or a table, it moves the caret, and another letter would go.
-    if (textBehindCaret() !== before) document.execCommand('undo');
+    isKept(textBehindCaret, () => document.execCommand('formatBlock', false, 'div'));
   }
 
   /** From a later line of an item, the engine would drop the lines above. */
   function indent() {
     const lettersAndPictures = () =>
         content.node.textContent.replace(/\s/g, '') + all('img,video').length;
-    const before = lettersAndPictures();
     const range = currentRange().cloneRange();
     const isCaret = range.collapsed;
     const item = selected('li');
     if (item) range.setStart(item, 0);
     select(range);
-    document.execCommand('indent');
     // It still does where the item begins with a pasted paragraph.
-    if (lettersAndPictures() !== before) document.execCommand('undo');
+    isKept(lettersAndPictures, () => document.execCommand('indent'));
     if (isCaret) getSelection().collapseToEnd();
   }
 
@@ -341,16 +344,6 @@ window.ZVEditor = (() => {
     isMoved ? keepingCaret(run) : run();
     content.changed();
     reportStyles();
-  }
-
-  /** Where an item has several paragraphs, the engine would tear words apart: it takes that back. */
-  function keepsOrder(change) {
-    const restOfLetters = () => textBehindCaret().replace(/\s/g, '');
-    const before = restOfLetters();
-    change();
-    const isKept = restOfLetters() === before;
-    if (!isKept) exec('undo');
-    return isKept;
   }
 
   function insertLine() {

@@ -4,6 +4,7 @@
 
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
+#include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/text/TextField.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
@@ -87,8 +88,13 @@ void Alert::show(ViewController* over) {
     return;
   }
   open_ = true;
+  openedAt_ = FrameClock::shared().now();
   openAlerts().push_back(std::static_pointer_cast<Alert>(shared_from_this()));
   over->present(strong(this), true);
+}
+
+double Alert::secondsOpen() const {
+  return FrameClock::shared().now() - openedAt_;
 }
 
 void Alert::close(bool animated) {

@@ -52,6 +52,8 @@ class Alert : public ViewController, public TextFieldDelegate {
   /// By code: nothing counts as pressed.
   void close(bool animated = true);
   bool isOpen() const { return open_; }
+  /// So long a person has had to see it.
+  double secondsOpen() const;
   /// As if a person had pressed it.
   void press(int index);
   /// All that are open, the lowest first.
@@ -95,6 +97,7 @@ class Alert : public ViewController, public TextFieldDelegate {
   std::shared_ptr<class Label> messageLabel_;
   std::vector<ViewPtr> lines_;
   bool open_ = false;
+  double openedAt_ = 0;
   int tag_ = 0;
 };
 

@@ -151,6 +151,8 @@ bool goBack() {
 bool confirm() {
   auto* const alert = dynamic_cast<Alert*>(frontPage());
   if (!alert || alert->buttonCount() < 1 || alert->buttonCount() > 2) return false;
+  // Whoever writes meant a new line: as with clicks, nobody has seen it so soon.
+  if (Screen::main().focus() && alert->secondsOpen() < 0.5) return false;
   const int no = std::max(alert->cancelIndex(), 0);
   const int yes = alert->buttonCount() == 2 ? 1 - no : 0;
   if (alert->kindOf(yes) == AlertButton::destructive) return false;

@@ -150,6 +150,21 @@ TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoiceAndNothingIsLost) {
   EXPECT_EQ(pressed, -1);
 }
 
+TEST_F(Keys, WhoeverTypesConfirmsNothingThatHasJustComeUp) {
+  phone.run([&] {
+    const auto text = stack->topPage()->view()->add(std::make_shared<TextField>());
+    text->becomeFocus();
+    const auto alert = Alert::make("使用移动网络？");
+    alert->addCancel("取消");
+    alert->addButton("继续");
+    alert->show();
+  });
+  phone.driver.wait(0.3);
+  EXPECT_FALSE(press(confirm)) << "it is a line end of the text";
+  phone.driver.wait(0.3);
+  EXPECT_TRUE(press(confirm));
+}
+
 TEST_F(Keys, ArrowsAndPageKeysMoveTheListInFront) {
   std::shared_ptr<ScrollView> list;
   phone.run([&] {

@@ -548,6 +548,12 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   type("|");
   EXPECT_EQ(html(), "<ul><li><p>mi<br>|lk</p><p>eggs</p></li></ul>");
 
+  editor().setContents(QString::fromStdString("<div>" + ticked + "milk</div>"));
+  evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
+  press(Qt::Key_Return, Qt::NoModifier, "\r");
+  type("|");
+  EXPECT_EQ(html(), "<div>" + box + "</div><div>" + ticked + "|milk</div>") << "it stays done";
+
   editor().setContents("<div><input type=\"checkbox\"></div>");
   evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
   QGuiApplication::clipboard()->setText("milk\neggs");

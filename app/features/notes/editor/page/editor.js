@@ -858,8 +858,14 @@ window.ZVEditor = (() => {
       exec('delete');
       if (selected('li') && !leavePastedLook()) exec('insertParagraph');
     } else {
+      // In front of what is done, it makes room for something else.
+      const isDone = !textBeside('backward') && line.cloneContents().querySelector('[checked]');
+      if (isDone) {
+        select(line);
+        exec('insertHTML', checkBox(false).outerHTML);
+      }
       if (!leavePastedLook()) insertLine();
-      exec('insertHTML', checkBox(false).outerHTML);
+      exec('insertHTML', checkBox(isDone).outerHTML);
     }
     return true;
   }

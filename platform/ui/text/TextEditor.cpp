@@ -321,7 +321,7 @@ void TextEditor::paint(QPainter& painter, bool focused, bool caretShown, const Q
     formats.push_back(range);
   }
   painter.setPen(color_);
-  lines.draw(&painter, QPointF(), formats);
+  lines.draw(&painter, QPointF(), formats, painter.clipBoundingRect());
   if (focused && caretShown && chosen.length == 0) painter.fillRect(caretRect(), tint);
 }
 

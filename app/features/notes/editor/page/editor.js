@@ -317,8 +317,8 @@ window.ZVEditor = (() => {
   }
 
   /**
-   * The engine draws the rest of the last line into the heading, item or quote that the first one was,
-   * unless it stands further right.
+   * The engine draws the rest of the last line into the heading or item that the first one was, unless
+   * it stands further right.
    */
   function deleteSelected() {
     keepLine();
@@ -455,33 +455,31 @@ window.ZVEditor = (() => {
   }
 
   /**
-   * Of the first line and of the last, perhaps items or headings, only the end between them and the
-   * others may be selected. The engine would paste nothing for it. True when that is all.
+   * Of the first line or the last, perhaps an item or a heading, only the end may be selected that
+   * parts it from the others. The engine would paste nothing for it, or an empty item.
    */
   function markLineEnds(holder, isInLine) {
+    const lineEnd = () => element('br', {class: 'Apple-interchange-newline'});
     const blankAt = side => {
       let line = holder[side];
-      if (line instanceof Text && !line.data) {
-        const isLine = (line.nextSibling || line.previousSibling)?.matches?.(BLOCK);
-        line.replaceWith(isLine ? element('div', {}) : '');
+      const isBare = line instanceof Text && !line.data;
+      if (isBare && (line.nextSibling || line.previousSibling)?.matches?.(BLOCK)) {
+        line.replaceWith(element('div', {}));
         line = holder[side];
       }
       while (line?.[side]?.matches?.(BLOCK)) line = line[side];
       if (!line?.matches?.(`:is(${LINE_END}):not(hr,table)`) || !isBlank(line)) return null;
-      while (line.parentNode !== holder && line.parentNode.childNodes.length === 1) line = line.parentNode;
+      while (line.parentNode !== holder && !line.nextSibling && !line.previousSibling) {
+        line = line.parentNode;
+      }
       return line;
     };
-    const lineEnd = () => element('br', {class: 'Apple-interchange-newline'});
     const first = isInLine && blankAt('firstChild');
     const last = blankAt('lastChild');
     const before = last?.previousSibling;
-    if (first && first === before && !last.nextSibling) {
-      holder.replaceChildren(lineEnd());
-      return true;
-    }
-    if (before && !before.matches?.('br')) last.replaceWith(lineEnd());  // else a break is an empty line
-    if (first && !first.matches('br') && first.nextSibling) first.replaceWith(lineEnd());
-    return false;
+    if (before && !before.matches?.('br')) last.replaceWith(lineEnd());  // else it is an empty line
+    if (first && first === before) first.remove();
+    else if (first?.nextSibling && !first.matches('br')) first.replaceWith(lineEnd());
   }
 
   /** What there is of the text, with the formats, list or table that it stands in. */
@@ -498,7 +496,9 @@ window.ZVEditor = (() => {
       texts[0].data = texts[0].data.replace(/^ /, '\xa0');
       texts.at(-1).data = texts.at(-1).data.replace(/ $/, '\xa0');
     }
-    if (markLineEnds(holder, range.startOffset > 0)) return holder.innerHTML;
+    markLineEnds(holder, range.startOffset > 0);
+    const [first, second] = holder.childNodes;
+    if (first?.matches?.('br') && !second) return holder.innerHTML;
     const container = range.commonAncestorContainer;
     let around = container instanceof Element ? container : container.parentElement;
     for (; !around.matches('div,p,li,td,th'); around = around.parentElement) {
@@ -1221,15 +1221,15 @@ window.ZVEditor = (() => {
     });
   }
   content.node.addEventListener('beforeinput', event => {
-    if (!event.inputType.startsWith('delete') || event.isComposing || getSelection().isCollapsed) return;
-    event.preventDefault();
-    selectWholeLines();
-    exec('delete');
-  });
-  content.node.addEventListener('beforeinput', event => {
-    if (event.inputType !== 'insertText' || !leavePicture()) return;
-    event.preventDefault();
-    exec('insertText', event.data);
+    const {inputType, isComposing, data} = event;
+    if (inputType.startsWith('delete') && !isComposing && !getSelection().isCollapsed) {
+      event.preventDefault();
+      selectWholeLines();
+      exec('delete');
+    } else if (inputType === 'insertText' && leavePicture()) {
+      event.preventDefault();
+      exec('insertText', data);
+    }
   });
   content.node.addEventListener('compositionstart', () => {
     // The engine would leave each proposal behind.

@@ -320,6 +320,9 @@ TEST(TextEditor, ACaretWhereALineWrapsKnowsItsLine) {
     EXPECT_EQ(caret(), QPoint(1, 1));
     editor.press(TextEditor::Key::home, false);
     EXPECT_EQ(caret(), QPoint(0, 1));
+    editor.setText("一二三\n\n四五六");
+    for (int times = 0; times < 2; ++times) editor.press(TextEditor::Key::up, false);
+    EXPECT_EQ(caret(), QPoint(3, 0)) << "it keeps its column past a shorter line";
   });
 }
 

@@ -11,6 +11,7 @@ namespace ui {
 void TextEditor::textChanged(int caret) {
   anchor_ = caret;
   caret_ = {caret};
+  column_.reset();
   lastTap_.reset();
   layout_.reset();
 }
@@ -88,9 +89,10 @@ void TextEditor::select(TextRange range) {
   moveTo({std::clamp(range.end(), 0, size)}, true);
 }
 
-void TextEditor::moveTo(Place place, bool extends) {
+void TextEditor::moveTo(Place place, bool extends, std::optional<double> column) {
   history_.endEdit();
   caret_ = place;
+  column_ = column;
   if (!extends) anchor_ = place.index;
   if (moved) moved();
 }
@@ -117,13 +119,17 @@ TextEditor::Place TextEditor::placeIn(const QTextLine& line, double x) const {
   return distance(end.index) <= distance(index) ? end : Place{index};
 }
 
+double TextEditor::column() const {
+  return column_.value_or(caretLine().cursorToX(caret_.index));
+}
+
 TextEditor::Place TextEditor::steppedByLines(int count) const {
   const QTextLayout& lines = layout();
   const QTextLine line = caretLine();
   const int number = line.lineNumber() + count;
   if (number < 0) return {0};
   if (number >= lines.lineCount()) return {static_cast<int>(text_.size())};
-  return placeIn(lines.lineAt(number), line.cursorToX(caret_.index));
+  return placeIn(lines.lineAt(number), column());
 }
 
 TextEditor::Place TextEditor::stepped(Key key, bool isFar) const {
@@ -170,7 +176,10 @@ void TextEditor::press(Key key, bool extends, bool isFar) {
   const bool isStep = !extends && !isFar && (key == Key::left || key == Key::right);
   const bool collapses = isStep && chosen.length > 0;
   const Place side{key == Key::left ? chosen.start : chosen.end()};
-  moveTo(collapses ? side : stepped(key, isFar), extends);
+  const bool isByLines =
+      key == Key::up || key == Key::down || key == Key::pageUp || key == Key::pageDown;
+  moveTo(collapses ? side : stepped(key, isFar), extends,
+         isByLines ? std::optional(column()) : std::nullopt);
 }
 
 void TextEditor::restore(const TextHistory::Edit* last, bool undoes) {

@@ -127,7 +127,8 @@ class TextEditor {
   TextRange partAt(int letter) const;
   Place stepped(Key key, bool isFar) const;
   Place steppedByLines(int count) const;
-  void moveTo(Place place, bool extends);
+  double column() const;
+  void moveTo(Place place, bool extends, std::optional<double> column = {});
 
   QString text_;
   QFont font_;
@@ -137,7 +138,8 @@ class TextEditor {
   bool isRestoring_ = false;
   int anchor_ = 0;  // the selection lies between this and the caret
   Place caret_;
-  std::optional<Tap> lastTap_;  // since the text was changed
+  std::optional<double> column_;  // which Up and Down keep past shorter lines
+  std::optional<Tap> lastTap_;    // since the text was changed
   double width_ = 0;
   double pageHeight_ = 0;
   bool secure_ = false;

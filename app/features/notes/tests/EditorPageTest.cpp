@@ -1478,6 +1478,8 @@ TEST_F(EditorPageTest, WhatIsCutAndPastedBackStandsWhereItWas) {
       {"<ul><li>A|</li></ul><div>B|</div>", "<ul><li>A</li><li><div>B</div></li></ul>"},
       {"<div>|A</div><h1>|B</h1>", "<div>A</div><h1>B</h1>"},
       {"<h1>|A</h1><ul><li>|B</li></ul>", "<ul><li>A</li><li>B</li></ul>"},
+      {"<div>C</div><div>|A</div><ul><li>|B</li></ul>",
+       "<div>C</div><div><div>A</div></div><ul><li>B</li></ul>"},
       {"<ol><li>A</li><li>|B</li></ol><div>|C</div>", "<ol><li>A</li><li>B</li></ol><div>C</div>"},
       {"<div>" + box + "|A</div><ul><li>" + ticked + "|B</li></ul>",
        "<ul><li>" + box + "A</li><li>" + ticked + "B</li></ul>"},

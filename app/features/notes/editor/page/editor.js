@@ -671,13 +671,15 @@ window.ZVEditor = (() => {
     if (lineEnd && isBeforeText && !isBehindText && range.collapsed) {
       // The line that is pushed down keeps its check box.
       if (isBehindBox) getSelection().modify('move', 'backward', 'paragraphboundary');
-      if (selected('li')) {
-        if (!isList(page)) makeItems(page);
-      } else if (isList(page)) {
+      const isOfKind = () => !selected('li') === !isList(page);
+      if (!isOfKind()) {
         const line = currentRange().cloneRange();
         getSelection().modify('move', 'backward', 'character');
-        if (selected('li')) return exec('insertParagraph');  // they go on with the list above
+        const isBelowText = !selected('table') && !isBehindTable(...endsOf(currentRange())[0]);
+        // They go on with the list, or the text, above.
+        if (isBelowText && isOfKind()) return exec('insertParagraph');
         select(line);
+        if (selected('li')) makeItems(page);
       }
     } else if (isBehindBox || isBehindText || isBeforeText) {
       const isJoined = joinLine(page);

@@ -900,6 +900,7 @@ TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {
       {"<div>A</div><div><br></div>", "lastChild", Qt::Key_Home, Qt::ShiftModifier,
        "<div>A</div><div>|</div>"},
       {"<pre>A\n\nB</pre>", "firstChild.firstChild, 2", Qt::Key_Home, {}, "<pre>A\n|\nB</pre>"},
+      {"<pre>A\n\nB</pre>", "firstChild.firstChild, 2", Qt::Key_End, {}, "<pre>A\n|\nB</pre>"},
       {wrapping, "firstChild.firstChild, 2", Qt::Key_End, {}, "word word| word"},
   };
   for (const auto& [text, caret, key, held, expected] : kCases) {
@@ -1515,6 +1516,27 @@ TEST_F(EditorPageTest, ASelectionGoesOnAfterItWasCopied) {
   press(Qt::Key_C);
   press(Qt::Key_Right, Qt::ShiftModifier);
   EXPECT_TRUE(becomesTrue("getSelection().toString() === 'ne\\n'")) << "of a whole line";
+}
+
+TEST_F(EditorPageTest, KeysAtTheEndOfALineOfCodeChangeOneLineEnd) {
+  const struct {
+    const char* code;
+    QList<Qt::Key> keys;
+    const char* expected;
+  } kCases[] = {
+      {"A\nB", {Qt::Key_Return}, "<pre>A\n|\nB</pre>"},
+      {"A\nB", {Qt::Key_Return, Qt::Key_Backspace}, "<pre>A|\nB</pre>"},
+      {"A\nB", {Qt::Key_Delete}, "<pre>A|B</pre>"},
+      {"A\n", {Qt::Key_Return}, "<pre>A\n|</pre>"},
+  };
+  for (const auto& [code, keys, expected] : kCases) {
+    editor().setContents(QString("<div>C</div><pre>%1</pre>").arg(code));
+    screen->startEditing();
+    evaluate("getSelection().collapse(document.querySelector('pre').firstChild, 1)");
+    for (const Qt::Key key : keys) press(key, Qt::NoModifier, key == Qt::Key_Return ? "\r" : "");
+    type("|");
+    EXPECT_EQ(html(), std::string("<div>C</div>") + expected);
+  }
 }
 
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.

@@ -295,7 +295,7 @@ window.ZVEditor = (() => {
   /** Of a text in no element of its own, the engine would take the line away with the last letter. */
   function keepLine() {
     const range = currentRange();
-    const isBare = range.endContainer instanceof Text && selected(LINE_END) === content.node;
+    const isBare = range.endContainer instanceof Text && selected(`${LINE_END},pre`) === content.node;
     const hasLines = node => node.querySelector(LINE_END);
     if (!isBare || !hasLines(content.node) || hasLines(range.cloneContents())) return;
     // Below a rule or a table, it moves the caret, and another letter would go.
@@ -851,6 +851,19 @@ window.ZVEditor = (() => {
     return true;
   }
 
+  /** The engine would part it, and an empty line that begins a part is lost with the next load. */
+  function breakCode() {
+    const code = selected('pre');
+    if (!code) return false;
+    const below = currentRange().cloneRange();
+    below.collapse();
+    below.setEnd(code, code.childNodes.length);
+    if (!below.toString()) return false;
+    exec('insertLineBreak');
+    beginStep();
+    return true;
+  }
+
   /** Return goes on with another box, and ends the list where the box has no text yet. */
   function continueCheckList() {
     const line = getSelection().isCollapsed && rangeFromCheckBox();
@@ -912,6 +925,8 @@ window.ZVEditor = (() => {
     if (event.ctrlKey) return;
     event.preventDefault();
     const selection = getSelection();
+    // From an empty line of code, the engine would go to the next one.
+    if (selected('pre') && selection.focusNode.data?.[selection.focusOffset] === '\n') return;
     const alter = event.shiftKey ? 'extend' : 'move';
     selection.modify(alter, 'forward', 'lineboundary');
     const isBehindSpace = selection.focusNode.data?.[selection.focusOffset - 1] === ' ';
@@ -1245,7 +1260,7 @@ window.ZVEditor = (() => {
     if (!/^(control|x)$/i.test(event.key)) isLineClicked = false;
     passCheckBox();  // the selection's own event may be late
     const isReturn = event.key === 'Enter' && !event.shiftKey;
-    if (isReturn && (continueCheckList() || leavePastedLook() ||
+    if (isReturn && (breakCode() || continueCheckList() || leavePastedLook() ||
         (selected('li')?.querySelector('div,p') && insertLine()))) {
       event.preventDefault();
     }

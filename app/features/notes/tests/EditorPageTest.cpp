@@ -1539,6 +1539,15 @@ TEST_F(EditorPageTest, KeysAtTheEndOfALineOfCodeChangeOneLineEnd) {
   }
 }
 
+TEST_F(EditorPageTest, WhoeverDeletesAllTextDeletesItsLastCheckBox) {
+  editor().setContents("<div>A</div><div><input type=\"checkbox\"></div>");
+  screen->startEditing();
+  evaluate("document.execCommand('selectAll')");
+  press(Qt::Key_Delete, Qt::NoModifier);
+  type("|");
+  EXPECT_FALSE(body().html.contains("checkbox")) << html();
+}
+
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.
 TEST_F(EditorPageTest, HostileNotesRunNothingAndNameNoFile) {
   evaluate("window.hits = 0; window.hit = () => ++window.hits; 0");

@@ -818,7 +818,8 @@ window.ZVEditor = (() => {
       return false;
     }
     if (isOfLine(nodeBefore(...start))) range.setStartBefore(nodeBefore(...start));
-    if (isOfLine(nodeBefore(...end))) range.setEndBefore(nodeBefore(...end));
+    const isAllText = range.toString() === content.node.textContent;
+    if (!isAllText && isOfLine(nodeBefore(...end))) range.setEndBefore(nodeBefore(...end));
     select(range);
     return true;
   }

@@ -188,10 +188,11 @@ TEST_F(EditorPageTest, TheCaretStaysWithItsLettersWhenOthersChangeTheText) {
        "<div>one^</div><div>two</div><div>three</div>"},
       {"<div>one</div><div>t^wo</div>", "<div>zero</div><div>one</div><div>two</div>",
        "<div>zero</div><div>one</div><div>t^wo</div>"},
-      {"one<div>two</div><div>thr^ee</div>", "0<div>one</div><div>two</div><div>three!</div>",
-       "0<div>one</div><div>two</div><div>thr^ee!</div>"},
-      {"milk^", "milk, bread", "milk^, bread"},
-      {"milk and^ bread", "much milk and bread", "much milk and^ bread"},
+      {"one<div>two</div><div>thr^ee</div>",
+       "<div>0</div><div>one</div><div>two</div><div>three!</div>",
+       "<div>0</div><div>one</div><div>two</div><div>thr^ee!</div>"},
+      {"milk^", "<div>milk, bread</div>", "<div>milk^, bread</div>"},
+      {"milk and^ bread", "<div>much milk and bread</div>", "<div>much milk and^ bread</div>"},
       {"<ul><li>one</li><li>two^</li></ul>", "<ul><li>1</li><li>two</li><li>three</li></ul>",
        "<ul><li>1</li><li>two^</li><li>three</li></ul>"},
       {"<div><input type=\"checkbox\">one</div><div>two^</div>",
@@ -232,7 +233,7 @@ TEST_F(EditorPageTest, APictureOfThisPhoneStaysWhenOthersWriteBesideIt) {
                                             ZVEditorView::uniqueIdOf(picture));
   ASSERT_TRUE(becomesTrue("document.images[0].naturalWidth === 320"));
   follow("new<img src=\"http://127.0.0.1:1/p\">");
-  EXPECT_EQ(html(), "new<img src=\"http://127.0.0.1:1/p\">");
+  EXPECT_EQ(html(), "<div>new<img src=\"http://127.0.0.1:1/p\"></div>");
   EXPECT_EQ(evaluate("document.images[0].naturalWidth").toInt(), 320);
 }
 
@@ -262,7 +263,8 @@ TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {
 
 TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
   screen->startEditing();
-  for (const QString rest : {"</div><div>three</div>", "<br>three</div>", "</div><hr>three"}) {
+  for (const QString rest :
+       {"</div><div>three</div>", "<br>three</div>", "</div><hr><div>three</div>"}) {
     editor().setContents("<div>one two" + rest);
     driver.wait(0.6);  // else they count with those before
     driver.tap(editor().webView().convert({30, 20}, nullptr), 3);
@@ -305,7 +307,7 @@ TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {
   driver.tap(editor().webView().convert({100, 100}, nullptr));
   press(Qt::Key_Backspace, Qt::NoModifier);
   EXPECT_TRUE(becomesTrue("document.images.length === 0"));
-  EXPECT_EQ(html(), "<div>A</div>");
+  EXPECT_EQ(html(), "<div><br></div><div>A</div>");
 }
 
 TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutThePicturesBesideIt) {
@@ -359,7 +361,7 @@ TEST_F(EditorPageTest, ReturnBelowAPictureMakesOneLine) {
   press(Qt::Key_End);
   press(Qt::Key_Return, Qt::NoModifier, "\r");
   type("A");
-  EXPECT_TRUE(html().ends_with("\"><div>A</div>")) << html();
+  EXPECT_TRUE(html().ends_with("\"></div><div>A</div>")) << html();
 }
 
 TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {
@@ -368,7 +370,7 @@ TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {
   evaluate("document.execCommand('selectAll')");
   editor().insertImagePlaceholder();
   editor().removeImagePlaceholder();
-  EXPECT_EQ(html(), "keep me<br><br>");
+  EXPECT_EQ(html(), "<div>keep me<br><br></div>");
 }
 
 TEST_F(EditorPageTest, APictureStandsBetweenTheLines) {
@@ -402,7 +404,7 @@ TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
   editor().setContents("<input type=\"checkbox\">milk");
   evaluate("document.images[0].click()");
   EXPECT_TRUE(driver.waitUntil([&] { return screen->isEditing(); }, kPatience));
-  EXPECT_EQ(html(), "<input type=\"checkbox\" checked=\"checked\">milk");
+  EXPECT_EQ(html(), "<div><input type=\"checkbox\" checked=\"checked\">milk</div>");
 }
 
 /// The second tap at a place has to meet the same item.
@@ -507,7 +509,7 @@ TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
   screen->stopEditing();
   screen->startEditing();
   type(" The end.");
-  EXPECT_EQ(html(), "A whole story. The end.");
+  EXPECT_EQ(html(), "<div>A whole story. The end.</div>");
 }
 
 TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
@@ -518,7 +520,7 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
     std::string line;
     std::string expected;
   } kCases[] = {
-      {ticked + "milk", ticked + "milk<div>" + box + "|<br></div>"},
+      {ticked + "milk", "<div>" + ticked + "milk</div><div>" + box + "|<br></div>"},
       {"<div>" + box + "milk</div>", "<div>" + box + "milk</div><div>" + box + "|<br></div>"},
       {"<div>" + box + "milk</div><div>" + box + "</div>",
        "<div>" + box + "milk</div><div>|</div>"},
@@ -630,8 +632,9 @@ TEST_F(EditorPageTest, LinesThatAreDeletedTakeTheirOwnCheckBoxes) {
     press(Qt::Key_Delete, Qt::NoModifier);
     EXPECT_TRUE(driver.waitUntil([&] { return left() == rest; }, kPatience)) << left();
   }
-  for (const auto& [text, moved] : {std::pair("<div><br></div>" + rest, "<div></div>" + rest),
-                                    {"A<br>" + ticked + "B", "A<div>" + ticked + "B</div>"}}) {
+  for (const auto& [text, moved] :
+       {std::pair("<div><br></div>" + rest, "<div></div>" + rest),
+        {"A<br>" + ticked + "B", "<div>A</div><div>" + ticked + "B</div>"}}) {
     editor().setContents(QString::fromStdString(text));
     evaluate("getSelection().collapse(zvrichTextField, 0)");
     press(Qt::Key_Down, Qt::ShiftModifier);
@@ -746,7 +749,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>A</div><div>" + box + "|</div>", "<div>" + ticked + "B</div><div>" + box + "C</div>",
        "<div>A</div><div><div>" + ticked + "B</div><div>" + box + "C|</div></div>"},
       {"<p>A</p><b>" + box + "|</b><div>Z</div>", "<p>B</p><p>C</p>",
-       "<p>A</p><p>" + box + "B</p><p>" + box + "C|</p><div>Z</div>"},
+       "<p>A</p><div><p>" + box + "B</p><p>" + box + "C|</p></div><div>Z</div>"},
       {"<div>" + box + "A|</div>", "<div>B</div><div>C</div>",
        "<div>" + box + "AB</div><div>" + box + "C|</div>"},
       {"<ul><li>A</li><li>|<br></li></ul>", "<ul><li>B</li></ul>" + lineEnd,
@@ -808,13 +811,13 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   screen->startEditing();
   evaluate(
       "{ const lines = document.querySelector('#zvrichTextField').childNodes;"
-      "getSelection().setBaseAndExtent(lines[0], 2, lines[3], 0) }");
+      "getSelection().setBaseAndExtent(lines[0].firstChild, 2, lines[3], 0) }");
   editor().insertCheckbox(true);
   const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";
-  EXPECT_EQ(html(), ticked + "one<br><div>" + ticked + "two</div><div>" + ticked +
+  EXPECT_EQ(html(), "<div>" + ticked + "one</div><div>" + ticked + "two</div><div>" + ticked +
                         "three</div><div>four</div>");
   editor().insertCheckbox(true);
-  EXPECT_EQ(html(), "one<br><div>two</div><div>three</div><div>four</div>");
+  EXPECT_EQ(html(), "<div>one</div><div>two</div><div>three</div><div>four</div>");
 
   const QString box = "<input type=\"checkbox\">";
   const QString done = QString::fromStdString(ticked);
@@ -831,9 +834,10 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
       {"<div><b><i>A</i><br>B</b></div>",
        "<div>" + box + "<b><i>A</i><br></b>" + box + "<b>B</b></div>",
        "<div><b><i>A</i><br></b><b>B</b></div>"},
-      {"A<table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>",
-       box + "A<table><tbody><tr><td>" + box + "B</td></tr></tbody></table><div>" + box + "C</div>",
-       "A<table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>"},
+      {"<div>A</div><table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>",
+       "<div>" + box + "A</div><table><tbody><tr><td>" + box + "B</td></tr></tbody></table><div>" +
+           box + "C</div>",
+       "<div>A</div><table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>"},
   };
   for (const auto& [text, once, twice] : kCases) {
     editor().setContents(text);
@@ -847,7 +851,7 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   editor().setContents("<video controls></video>one");  // the engine leads nowhere from there
   press(Qt::Key_A);
   editor().insertCheckbox(true);
-  EXPECT_EQ(html(), "<video controls=\"\"></video>" + ticked + "one");
+  EXPECT_EQ(html(), "<div><video controls=\"\"></video>" + ticked + "one</div>");
 }
 
 TEST_F(EditorPageTest, ACheckBoxStandsInThePlaceOfItsItemsDot) {
@@ -871,21 +875,56 @@ TEST_F(EditorPageTest, ACheckBoxStandsInThePlaceOfItsItemsDot) {
 
 TEST_F(EditorPageTest, ALineStaysWhenItsTextGoes) {
   for (const bool isCut : {false, true}) {
-    editor().setContents("A<div>B</div>");
+    editor().setContents("A<div><br></div><div>B</div>");
     screen->startEditing();
     evaluate(
-        "{ const text = document.querySelector('#zvrichTextField').firstChild;"
+        "{ const text = document.querySelector('#zvrichTextField').firstChild.firstChild;"
         "getSelection().setBaseAndExtent(text, 1, text, " +
         QString(isCut ? "0" : "1") + ") }");
     isCut ? press(Qt::Key_X) : press(Qt::Key_Backspace, Qt::NoModifier);
     type("|");
-    EXPECT_EQ(html(), "<div>|</div><div>B</div>");
+    EXPECT_EQ(html(), "<div>|</div><div><br></div><div>B</div>");
   }
   editor().setContents("A<hr>one two<div>B</div>");
   evaluate("find('two')");
   press(Qt::Key_Backspace, Qt::NoModifier);
   type("|");
-  EXPECT_EQ(html(), "A<hr>one |<div>B</div>");
+  EXPECT_EQ(html(), "<div>A</div><hr><div>one |</div><div>B</div>");
+}
+
+TEST_F(EditorPageTest, TheFirstLineIsOneLikeTheOthers) {
+  screen->startEditing();
+  type("A");
+  press(Qt::Key_Return, Qt::NoModifier, "\r");
+  press(Qt::Key_Return, Qt::NoModifier, "\r");
+  type("B");
+  const QString rest = "<div><br></div><div>B</div>";
+  EXPECT_TRUE(driver.waitUntil([&] { return body().html == "<div>A</div>" + rest; }, kPatience));
+  evaluate("getSelection().collapse(document.querySelector('div div'), 0)");
+  editor().execEditCommand(ZVEditCommand::unorderedList);
+  EXPECT_EQ(body().html, "<div><ul><li>A</li></ul></div>" + rest) << "the blank line stays";
+}
+
+TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
+  const std::string three = "<div>one</div><div>two</div><div>three</div>";
+  QGuiApplication::clipboard()->setMimeData(clipboard("<i>A</i>", "A").release());
+  const std::function<void()> kActs[] = {
+      [&] { editor().insertCheckbox(false); },
+      [&] { editor().insertImagePlaceholder(); },
+      [&] { press(Qt::Key_V); },
+  };
+  screen->startEditing();
+  for (const auto& act : kActs) {
+    editor().setContents(QString::fromStdString(three));
+    evaluate("document.execCommand('selectAll')");
+    act();
+    ASSERT_TRUE(driver.waitUntil([&] { return html() != three; }, kPatience));
+    const std::string done = html();
+    press(Qt::Key_Z);
+    EXPECT_TRUE(driver.waitUntil([&] { return html() == three; }, kPatience)) << html();
+    editor().redo();
+    EXPECT_EQ(html(), done);
+  }
 }
 
 TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {
@@ -964,7 +1003,7 @@ TEST_F(EditorPageTest, ADragSelectsAndBringsTheToolbarBack) {
   ASSERT_FALSE(driver.sees(ui::picture("note_font_normal")));
   const QVariantList letter = evaluate(
                                   "{ const range = document.createRange();"
-                                  "range.setStart(document.querySelector('#zvrichTextField')"
+                                  "range.setStart(document.querySelector('#zvrichTextField div')"
                                   ".firstChild, 2); range.setEnd(range.startContainer, 3);"
                                   "const {x, y, width, height} = range.getBoundingClientRect();"
                                   "[x + width / 2, y + height / 2] }")
@@ -1005,30 +1044,31 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
   } kCases[] = {
       {command(justifyFull), R"(<div style="text-align: justify;">word</div>)"},
       {command(blockquote), "<blockquote>word</blockquote>"},
-      {command(superscript), "<sup>word</sup>"},
+      {command(superscript), "<div><sup>word</sup></div>"},
       {command(orderedList), "<ol><li>word</li></ol>"},
       {command(h6), "<h6>word</h6>"},
       {[](View& view) { view.setSelectedColor(Qt::red, 1); },
-       R"(<font color="#ff0000">word</font>)"},
+       R"(<div><font color="#ff0000">word</font></div>)"},
       {[](View& view) { view.setSelectedColor(Qt::red, 2); },
-       R"(<span style="background-color: rgb(255, 0, 0);">word</span>)"},
-      {[](View& view) { view.insertLink("h/a", "A \"b\""); }, R"(<a href="http://h/a">A "b"</a>)"},
+       R"(<div><span style="background-color: rgb(255, 0, 0);">word</span></div>)"},
+      {[](View& view) { view.insertLink("h/a", "A \"b\""); },
+       R"(<div><a href="http://h/a">A "b"</a></div>)"},
       {[](View& view) {
          view.quickLink();
          view.updateLink("h/b", "B");
        },
-       R"(<a href="http://h/b">B</a>)"},
+       R"(<div><a href="http://h/b">B</a></div>)"},
       {[](View& view) {
          view.quickLink();
          view.removeLink();
        },
-       "word"},
+       "<div>word</div>"},
       {[](View& view) {
          view.insertVideo("http://h/v", "http://h/p", "V");
          view.removeVideo("http://h/v");
          view.insertVideo("http://h/w", "http://h/p", "W");
        },
-       R"(word<br><video src="http://h/w" poster="http://h/p" title="W" controls=""></video><br>)"},
+       R"(<div>word<br><video src="http://h/w" poster="http://h/p" title="W" controls=""></video><br></div>)"},
       {[](View& view) {
          view.execEditCommand(bold);
          view.execEditCommand(italic);
@@ -1036,7 +1076,7 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
          view.undo();
          view.redo();
        },
-       "<b>word</b>"},
+       "<div><b>word</b></div>"},
   };
   screen->startEditing();
   for (const auto& [run, expected] : kCases) {
@@ -1104,7 +1144,7 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
       {"files", clipboard("", "/a.jpg", {}, files), "red<br><1><2><br>"},
       {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
       {"columns of a plain text", clipboard("", "A\tB"),
-       "redA<span style=\"white-space:pre\">\t</span>B"},
+       "redA<span style=\"white-space: pre;\">\t</span>B"},
       {"a web page with a form and another page in it",
        clipboard(R"(<i><button>A</button></i><input name="q"><textarea>t</textarea>)"
                  R"(<select><option>o</select><iframe src="http://127.0.0.1:1/"></iframe>)",
@@ -1133,7 +1173,8 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
       QString text = now.isAddingPictures ? "" : now.html;
       return text.replace("<img src=\"" + screen->folder + '/', "<").replace(".jpg\">", ">");
     };
-    EXPECT_TRUE(driver.waitUntil([&] { return shown() == expected; }, kPatience))
+    EXPECT_TRUE(driver.waitUntil([&] { return shown() == "<div>" + QString(expected) + "</div>"; },
+                                 kPatience))
         << source << ": " << html();
   }
 }
@@ -1275,11 +1316,13 @@ TEST_F(EditorPageTest, AnUndoSelectsTheWordThatWasTypedOver) {
   press(Qt::Key_End, Qt::NoModifier);
   press(Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier);
   for (const QChar letter : QString("sugar")) press(Qt::Key_unknown, Qt::NoModifier, letter);
-  EXPECT_TRUE(driver.waitUntil([&] { return html() == "one sugar"; }, kPatience)) << html();
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>one sugar</div>"; }, kPatience))
+      << html();
   press(Qt::Key_Z);
-  EXPECT_TRUE(driver.waitUntil([&] { return html() == "one two"; }, kPatience)) << html();
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>one two</div>"; }, kPatience))
+      << html();
   type("X");
-  EXPECT_EQ(html(), "one X");
+  EXPECT_EQ(html(), "<div>one X</div>");
 }
 
 TEST_F(EditorPageTest, AnUndoBringsBackAllThatAHeldKeyTook) {
@@ -1305,11 +1348,11 @@ TEST_F(EditorPageTest, AnUndoLeavesNoLetterInANewLine) {
   type("b");
   editor().execEditCommand(ZVEditCommand::bold);
   press(Qt::Key_Return, Qt::NoModifier, "\r");
-  const char* const newLine = "<b>Ab</b><div><b><br></b></div>";
+  const char* const newLine = "<div><b>Ab</b></div><div><b><br></b></div>";
   EXPECT_TRUE(becomes(newLine)) << html();
   press(Qt::Key_C, Qt::NoModifier, "c");
   press(Qt::Key_D, Qt::NoModifier, "d");
-  EXPECT_TRUE(becomes("<b>Ab</b><div>cd</div>")) << html();
+  EXPECT_TRUE(becomes("<div><b>Ab</b></div><div>cd</div>")) << html();
   press(Qt::Key_Z);
   EXPECT_TRUE(becomes(newLine)) << html();
 }
@@ -1324,7 +1367,7 @@ TEST_F(EditorPageTest, WhoeverHasEmptiedANoteBeginsWithPlainText) {
     QInputMethodEvent composing(proposal, {});
     ui::KeyTarget::current()->inputMethodEvent(composing);
     type("你");
-    EXPECT_EQ(html(), "你") << proposal;
+    EXPECT_EQ(html(), "<div>你</div>") << proposal;
   }
 }
 
@@ -1337,7 +1380,7 @@ TEST_F(EditorPageTest, ATextThatIsLoadedIntoAnEmptiedNoteKeepsItsLetters) {
   editor().setContents("new");
   press(Qt::Key_End);
   type("er");
-  EXPECT_EQ(html(), "newer");
+  EXPECT_EQ(html(), "<div>newer</div>");
 }
 
 TEST_F(EditorPageTest, ATextThatNoNoteCanHoldIsRefusedBeforeThePageIsBusyWithIt) {
@@ -1346,7 +1389,7 @@ TEST_F(EditorPageTest, ATextThatNoNoteCanHoldIsRefusedBeforeThePageIsBusyWithIt)
   QGuiApplication::clipboard()->setText(QString("line\n").repeated(110'000));
   press(Qt::Key_V);
   driver.waitFor("内容过长，无法粘贴，请分成几篇笔记", kPatience);
-  EXPECT_EQ(html(), "red");
+  EXPECT_EQ(html(), "<div>red</div>");
 }
 
 /// The address that shows it here leads nowhere in another note.
@@ -1381,7 +1424,7 @@ TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
   for (const auto& [text, firstLine] :
        {std::pair("<div>A</div><div>B</div><div>C</div>", "div div"),
         {"<div>A<br></div><div>B<br></div><div>C</div>", "div div"},
-        {"A<div>B</div><div>C</div>", "#zvrichTextField"}}) {
+        {"A<div>B</div><div>C</div>", "div div"}}) {
     cut(text, firstLine);
     press(Qt::Key_V);
     EXPECT_TRUE(becomesTrue("zvrichTextField.innerText === 'A\\nB\\nC'")) << text;
@@ -1432,8 +1475,8 @@ TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
       {"<h1>A</h1><div>B</div>", "<div>+B</div>"},
       {"<ul><li>A</li></ul><div>B</div>", "<div>+B</div>"},
       {"<div>A</div><h1>B</h1>", "<h1>+B</h1>"},
-      {"C<div>A</div><div>B</div>", "C<div>+B</div>"},
-      {"C<div>A</div><h1>B</h1>", "C<h1>+B</h1>"},
+      {"C<div>A</div><div>B</div>", "<div>C</div><div>+B</div>"},
+      {"C<div>A</div><h1>B</h1>", "<div>C</div><h1>+B</h1>"},
   };
   const auto load = [&](const QString& text) {
     editor().setContents(text);
@@ -1443,7 +1486,7 @@ TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
   for (const auto& [text, below] : kCases) {
     for (const Qt::Key key : {Qt::Key_Backspace, Qt::Key_X, Qt::Key_V}) {
       QString expected = below;
-      if (key == Qt::Key_V) expected.insert(text.indexOf('<'), "<div>X</div>");
+      if (key == Qt::Key_V) expected.insert(text[0] == 'C' ? 12 : 0, "<div>X</div>");
       QGuiApplication::clipboard()->setMimeData(clipboard(line, "X\n").release());
       load(text);
       evaluate("getSelection().removeAllRanges(); find('A')");
@@ -1567,7 +1610,7 @@ TEST_F(EditorPageTest, HostileNotesRunNothingAndNameNoFile) {
   editor().setContents("still here");
   evaluate("location.href = 'http://127.0.0.1:1/'");
   driver.wait(0.3);
-  EXPECT_EQ(html(), "still here");
+  EXPECT_EQ(html(), "<div>still here</div>");
   EXPECT_EQ(evaluate("window.hits"), QVariant(0));
 }
 

@@ -238,14 +238,71 @@ window.ZVEditor = (() => {
     isAlike && node instanceof Element ? follow(node, wanted) : node.replaceWith(wanted);
   }
 
+  // --- Steps ---
+
+  /**
+   * What the text was within one act of the user, for which the engine took several steps. It would
+   * stop there when it takes them back.
+   */
+  const between = new Set();
+  /** Null between the acts. */
+  let before = null;
+
+  /** Of a long text, which has many of them. */
+  function digestOf(html) {
+    let digest = 0;
+    for (let i = 0; i < html.length; ++i) digest = (31 * digest + html.charCodeAt(i)) | 0;
+    return digest;
+  }
+  /** Without the marks of a moment. */
+  const digest = () => digestOf(content.node.innerHTML.replace(/ data-(first|holder)=""/g, ''));
+
+  function beginAct() {
+    if (before !== null) return void between.add(digest());
+    before = digest();
+    setTimeout(endAct);
+  }
+  function endAct() {
+    if (before === null) return;
+    between.delete(before);
+    between.delete(digest());
+    before = null;
+  }
+
+  function run(command, value) {
+    beginAct();
+    return document.execCommand(command, false, value);
+  }
+
+  /** Undoes or redoes a whole act. */
+  function turn(command) {
+    endAct();
+    before = 0;
+    while (document.execCommand(command) && between.has(digest()));
+    before = null;
+  }
+
   // --- Editing ---
 
   /** The engine would go on with the heading that stood there, or with the size of its letters. */
   function beginAnew() {
     if (!isEmptied || !isBlank(content.node)) return;  // another text may have been loaded
-    document.execCommand('delete');
+    select(currentRange().cloneRange());
+    run('delete');
+    run('formatBlock', 'div');
     select(currentRange().cloneRange());
     isEmptied = false;
+  }
+
+  /** The engine would put lines into the one that an empty text has. */
+  function insertHTML(html) {
+    if (!getSelection().isCollapsed) deleteSelected();
+    const page = parse(html);
+    if (content.node.matches('.blank')) {
+      run('delete');
+      makeLines(page);
+    }
+    run('insertHTML', page.innerHTML);
   }
 
   /** An undo would leave the first letter of a new line: it belongs to the step before. */
@@ -262,7 +319,7 @@ window.ZVEditor = (() => {
   function leavePicture() {
     const range = currentRange();
     const isBelow = range?.collapsed && isLine(nodeBeforeRange(range));
-    if (!isBelow || !document.execCommand('insertParagraph')) return false;
+    if (!isBelow || !run('insertParagraph')) return false;
     beginStep();
     return true;
   }
@@ -292,16 +349,6 @@ window.ZVEditor = (() => {
   /** Where an item has several paragraphs, the engine would tear words apart. */
   const keepsOrder = change => isKept(() => textBehindCaret().replace(/\s/g, ''), change);
 
-  /** Of a text in no element of its own, the engine would take the line away with the last letter. */
-  function keepLine() {
-    const range = currentRange();
-    const isBare = range.endContainer instanceof Text && selected(`${LINE_END},pre`) === content.node;
-    const hasLines = node => node.querySelector(LINE_END);
-    if (!isBare || !hasLines(content.node) || hasLines(range.cloneContents())) return;
-    // Below a rule or a table, it moves the caret, and another letter would go.
-    isKept(textBehindCaret, () => document.execCommand('formatBlock', false, 'div'));
-  }
-
   /** From a later line of an item, the engine would drop the lines above. */
   function indent() {
     const lettersAndPictures = () =>
@@ -312,7 +359,7 @@ window.ZVEditor = (() => {
     if (item) range.setStart(item, 0);
     select(range);
     // It still does where the item begins with a pasted paragraph.
-    isKept(lettersAndPictures, () => document.execCommand('indent'));
+    isKept(lettersAndPictures, () => run('indent'));
     if (isCaret) getSelection().collapseToEnd();
   }
 
@@ -321,15 +368,14 @@ window.ZVEditor = (() => {
    * it stands further right.
    */
   function deleteSelected() {
-    keepLine();
     const isPlain = !isBehindTable(...endsOf(currentRange())[1]);
     const isWhole = !nodeBeforeRange(currentRange());
     const first = selected(BLOCK);
     first.toggleAttribute('data-first', isPlain);
-    document.execCommand('delete');
+    run('delete');
     first.removeAttribute('data-first');
     // Below a text in no element of its own, it leaves a break.
-    if (isWhole && nodeBeforeRange(currentRange())?.matches?.('br')) document.execCommand('delete');
+    if (isWhole && nodeBeforeRange(currentRange())?.matches?.('br')) run('delete');
     // It would go on there with the letters of the first one.
     if (!first.isConnected) select(currentRange().cloneRange());
   }
@@ -337,11 +383,11 @@ window.ZVEditor = (() => {
   function exec(command, value) {
     ensureSelection();
     if (command !== 'undo') beginAnew();
-    const own = {indent, delete: deleteSelected};
-    const run = own[command] || (() => document.execCommand(command, false, value));
+    const own = {indent, insertHTML, delete: deleteSelected, undo: turn, redo: turn}[command];
+    const change = () => own ? own(value ?? command) : run(command, value);
     const isMoved = command === 'insertHTML' ||
         (command.endsWith('List') && getSelection().isCollapsed);
-    isMoved ? keepingCaret(run) : run();
+    isMoved ? keepingCaret(change) : change();
     content.changed();
     reportStyles();
   }
@@ -366,6 +412,7 @@ window.ZVEditor = (() => {
     leaveText('backward');
     exec('insertHTML', pictures.map(picture => picture.outerHTML).join(''));
     leaveText('forward');
+    beginStep();
   }
 
   function toggleBlock(tag) {
@@ -425,6 +472,23 @@ window.ZVEditor = (() => {
     return holder;
   }
 
+  /** Of a text in no element of its own, the engine loses the next line when it changes the look. */
+  function makeLines(text) {
+    let line = null;
+    for (const node of [...text.childNodes]) {
+      const isBlock = node.matches?.(`${BLOCK},pre`);
+      const isBreak = node.matches?.('br');
+      if (line && isBreak) {
+        node.remove();
+      } else if (!isBlock && (line || !(node instanceof Text) || node.data.trim())) {
+        line ||= text.insertBefore(element('div', {}), node);
+        line.append(node);
+      }
+      if (isBlock || isBreak) line = null;
+    }
+    if (!text.firstChild) text.innerHTML = NEW_LINE;
+  }
+
   /** As it stands in the page. */
   function shown(html) {
     const holder = parse(html);
@@ -434,6 +498,7 @@ window.ZVEditor = (() => {
       if (url) image.setAttribute('src', url);
     }
     drawCheckBoxes(holder);
+    makeLines(holder);
     return holder;
   }
 
@@ -462,11 +527,6 @@ window.ZVEditor = (() => {
     const lineEnd = () => element('br', {class: 'Apple-interchange-newline'});
     const blankAt = side => {
       let line = holder[side];
-      const isBare = line instanceof Text && !line.data;
-      if (isBare && (line.nextSibling || line.previousSibling)?.matches?.(BLOCK)) {
-        line.replaceWith(element('div', {}));
-        line = holder[side];
-      }
       while (line?.[side]?.matches?.(BLOCK)) line = line[side];
       if (!line?.matches?.(`:is(${LINE_END}):not(hr,table)`) || !isBlank(line)) return null;
       while (line.parentNode !== holder && !line.nextSibling && !line.previousSibling) {
@@ -1046,7 +1106,10 @@ window.ZVEditor = (() => {
 
   const editor = {
     ...Object.fromEntries(
-        Object.entries(commands).map(([name, command]) => [name, value => exec(command, value)])),
+        Object.entries(commands).map(([name, command]) => [name, value => {
+          endAct();
+          exec(command, value);
+        }])),
     setBlockquote: () => toggleBlock('blockquote'),
     setHeading: toggleBlock,
 
@@ -1102,7 +1165,8 @@ window.ZVEditor = (() => {
         if (below?.compareBoundaryPoints(Range.START_TO_START, line) <= 0) break;
         below = line;
         const [node, offset] = endsOf(line)[0];
-        const first = node.childNodes[offset] || node;
+        let first = node.childNodes[offset] || node;
+        while (first.matches?.(`:is(${BLOCK}):not(hr,table)`) && first.firstChild) first = first.firstChild;
         const isOther = first === node ? node.data?.slice(0, offset).trim() : first.matches?.(BLOCK);
         if (!isOther) firsts.add(first);  // a later line of code, or a table
         selection.modify('move', 'backward', 'character');
@@ -1225,6 +1289,8 @@ window.ZVEditor = (() => {
   }
   content.node.addEventListener('input', ({inputType}) => {
     isEmptied = inputType.startsWith('delete') && isBlank(content.node);
+    const command = {historyUndo: 'undo', historyRedo: 'redo'}[inputType];
+    if (command && before === null && between.has(digest())) turn(command);
     // Else the next letter would replace the line end that has just come back.
     const selection = getSelection();
     if (inputType === 'historyUndo' && !selection.toString().trim()) selection.collapseToStart();
@@ -1233,8 +1299,8 @@ window.ZVEditor = (() => {
     content.node.addEventListener(type, ({inputType = 'insert', isComposing}) => {
       const isNewLine = /Paragraph|LineBreak/.test(inputType);
       if (inputType.startsWith('insert')) beginAnew();
+      if (before !== null) beginAct();
       if (inputType.startsWith('insert') && !isNewLine) passCheckBox(true);
-      if (inputType.startsWith('delete') && !isComposing) keepLine();
       if (isNewLine) setTimeout(beginStep);
     });
   }
@@ -1257,6 +1323,7 @@ window.ZVEditor = (() => {
   content.node.addEventListener('compositionstart', () =>
       content.node.addEventListener('beforeinput', selectNothingAfterUndo));
   content.node.addEventListener('keydown', event => {
+    endAct();
     if (event.isComposing) return;
     if (!/^(control|x)$/i.test(event.key)) isLineClicked = false;
     passCheckBox();  // the selection's own event may be late

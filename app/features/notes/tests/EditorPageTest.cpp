@@ -927,6 +927,41 @@ TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   }
 }
 
+TEST_F(EditorPageTest, AnUndoTakesBackNoActOfBefore) {
+  const struct {
+    const char* text;
+    std::function<void()> act;
+    int undos;
+    const char* expected;
+  } kCases[] = {
+      {"<div>A</div>",
+       [&] {
+         editor().insertCheckbox(false);
+         editor().insertCheckbox(true);
+       },
+       2, "<div>Ab</div>"},
+      {"<div><input type=\"checkbox\">A</div>",
+       [&] { press(Qt::Key_Return, Qt::NoModifier, "\r"); }, 1,
+       "<div><input type=\"checkbox\">Ab</div>"},
+      {"<div>A</div>",
+       [&] {
+         evaluate("document.execCommand('selectAll')");
+         press(Qt::Key_Backspace, Qt::NoModifier);
+         type("c");
+       },
+       2, "<div>Ab</div>"},
+  };
+  screen->startEditing();
+  for (const auto& [text, act, undos, expected] : kCases) {
+    editor().setContents(text);
+    press(Qt::Key_End);
+    press(Qt::Key_B, Qt::NoModifier, "b");
+    act();
+    for (int i = 0; i < undos; ++i) editor().undo();
+    EXPECT_EQ(html(), expected);
+  }
+}
+
 TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {
   const QString wrapping = "<div>" + QString("word ").repeated(40) + "</div>";
   const struct {

@@ -241,12 +241,12 @@ window.ZVEditor = (() => {
   // --- Steps ---
 
   /**
-   * What the text was within one act of the user, for which the engine took several steps. It would
-   * stop there when it takes them back.
+   * The engine takes several steps for some acts of the user, and would stop between them when it takes
+   * them back. By the command and the text that it begins with: the texts to go past.
    */
-  const between = new Set();
-  /** Null between the acts. */
-  let before = null;
+  const between = new Map();
+  /** What the text has been in this act; null between the acts. */
+  let texts = null;
 
   /** Of a long text, which has many of them. */
   function digestOf(html) {
@@ -258,15 +258,19 @@ window.ZVEditor = (() => {
   const digest = () => digestOf(content.node.innerHTML.replace(/ data-(first|holder)=""/g, ''));
 
   function beginAct() {
-    if (before !== null) return void between.add(digest());
-    before = digest();
-    setTimeout(endAct);
+    if (!texts) setTimeout(endAct);
+    (texts ||= []).push(digest());
   }
   function endAct() {
-    if (before === null) return;
-    between.delete(before);
-    between.delete(digest());
-    before = null;
+    if (!texts) return;
+    const [first, ...later] = [...texts, digest()];
+    const last = later.at(-1);
+    const passed = new Set(later.filter(text => text !== first && text !== last));
+    if (passed.size || last !== first) {
+      later.forEach(text => between.set(`undo ${text}`, passed));
+      texts.forEach(text => between.set(`redo ${text}`, passed));
+    }
+    texts = null;
   }
 
   function run(command, value) {
@@ -274,12 +278,15 @@ window.ZVEditor = (() => {
     return document.execCommand(command, false, value);
   }
 
-  /** Undoes or redoes a whole act. */
+  /** Undoes or redoes a whole act, and what shows nothing with it. */
   function turn(command) {
     endAct();
-    before = 0;
-    while (document.execCommand(command) && between.has(digest()));
-    before = null;
+    const first = digest();
+    const passed = between.get(`${command} ${first}`);
+    const isWithin = text => text === first || passed?.has(text);
+    texts = [];
+    while (document.execCommand(command) && isWithin(digest()));
+    texts = null;
   }
 
   // --- Editing ---
@@ -929,6 +936,7 @@ window.ZVEditor = (() => {
   function continueCheckList() {
     const line = getSelection().isCollapsed && rangeFromCheckBox();
     if (!line) return false;
+    beginStep();
     if (!textBeside('backward') && !textBeside('forward')) {
       select(line);
       exec('delete');
@@ -943,6 +951,7 @@ window.ZVEditor = (() => {
       if (!leavePastedLook()) insertLine();
       exec('insertHTML', checkBox(isDone).outerHTML);
     }
+    beginStep();
     return true;
   }
 
@@ -1149,6 +1158,7 @@ window.ZVEditor = (() => {
      * all have such a one, it goes.
      */
     insertCheckbox(checked) {
+      endAct();
       ensureSelection();
       const selection = getSelection();
       const range = currentRange().cloneRange();
@@ -1289,8 +1299,6 @@ window.ZVEditor = (() => {
   }
   content.node.addEventListener('input', ({inputType}) => {
     isEmptied = inputType.startsWith('delete') && isBlank(content.node);
-    const command = {historyUndo: 'undo', historyRedo: 'redo'}[inputType];
-    if (command && before === null && between.has(digest())) turn(command);
     // Else the next letter would replace the line end that has just come back.
     const selection = getSelection();
     if (inputType === 'historyUndo' && !selection.toString().trim()) selection.collapseToStart();
@@ -1299,14 +1307,18 @@ window.ZVEditor = (() => {
     content.node.addEventListener(type, ({inputType = 'insert', isComposing}) => {
       const isNewLine = /Paragraph|LineBreak/.test(inputType);
       if (inputType.startsWith('insert')) beginAnew();
-      if (before !== null) beginAct();
+      if (texts) beginAct();
       if (inputType.startsWith('insert') && !isNewLine) passCheckBox(true);
       if (isNewLine) setTimeout(beginStep);
     });
   }
   content.node.addEventListener('beforeinput', event => {
     const {inputType, isComposing, data} = event;
-    if (inputType.startsWith('delete') && !isComposing && !getSelection().isCollapsed) {
+    const command = {historyUndo: 'undo', historyRedo: 'redo'}[inputType];
+    if (command) {
+      event.preventDefault();
+      turn(command);
+    } else if (inputType.startsWith('delete') && !isComposing && !getSelection().isCollapsed) {
       event.preventDefault();
       selectWholeLines();
       exec('delete');
@@ -1321,7 +1333,7 @@ window.ZVEditor = (() => {
     leavePicture();
   });
   content.node.addEventListener('compositionstart', () =>
-      content.node.addEventListener('beforeinput', selectNothingAfterUndo));
+      content.node.addEventListener('beforeinput', selectNothingAfterUndo, true));
   content.node.addEventListener('keydown', event => {
     endAct();
     if (event.isComposing) return;

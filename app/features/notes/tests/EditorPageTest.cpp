@@ -744,6 +744,9 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>A|Z</div>", "<style>h2 { color: red }</style>\n<h2>B</h2>\n", "<div>AB|Z</div>"},
       {"<div>A</div><div>|<br></div>", "<h1>B</h1>", "<div>A</div><div><h1>B|</h1></div>"},
       {"<div>" + box + "|</div>", list, "<div>" + box + "B</div>\n<div><p>" + box + "C|</p></div>"},
+      {"<div>" + box + "|</div>", "<li style=\"color:red\">B</li><li style=\"color:red\">C</li>",
+       "<div style=\"color: red;\">" + box + "B</div><div style=\"color: red;\">" + box +
+           "C|</div>"},
       {"<div>A</div><div>" + box + "|</div>", "<div>" + ticked + "B<br></div>" + lineEnd,
        "<div>A</div><div>" + ticked + "B|<br></div>"},
       {"<div>A</div><div>" + box + "|</div>", "<div>" + ticked + "B</div><div>" + box + "C</div>",

@@ -804,7 +804,7 @@ window.ZVEditor = (() => {
     // Below a table or box that ends the text, nobody could write: the caret would be in it.
     let end = page.lastElementChild;
     while (end && !end.matches('table,pre,blockquote,div[style]')) end = end.lastElementChild;
-    return page.innerHTML + (end ? NEW_LINE : '');
+    return page.innerHTML + (end && !end.firstChild?.matches?.(CHECKBOX) ? NEW_LINE : '');
   }
 
   /** Each with the box, as the engine would make them of a text. */

@@ -76,10 +76,12 @@ TEST_F(Desk, MouseKeysAndInputMethodReachTheField) {
   key(Qt::Key_A, Qt::ControlModifier);
   key(Qt::Key_X, Qt::ControlModifier);
   EXPECT_EQ(field->text(), "");
-  key(Qt::Key_Z, Qt::ControlModifier);
-  EXPECT_EQ(field->text(), "a你");
-  key(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
-  EXPECT_EQ(field->text(), "");
+  for (const auto redo : {Qt::CTRL | Qt::SHIFT | Qt::Key_Z, Qt::CTRL | Qt::Key_Y}) {
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(field->text(), "a你");
+    key(redo.key(), redo.keyboardModifiers());
+    EXPECT_EQ(field->text(), "");
+  }
   key(Qt::Key_V, Qt::ControlModifier);
   key(Qt::Key_Backspace);
   EXPECT_EQ(field->text(), "a");

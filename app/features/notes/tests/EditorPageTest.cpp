@@ -959,7 +959,10 @@ TEST_F(EditorPageTest, AnUndoTakesBackNoActOfBefore) {
     editor().setContents(text);
     press(Qt::Key_End);
     press(Qt::Key_B, Qt::NoModifier, "b");
+    ASSERT_TRUE(driver.waitUntil([&] { return body().html.contains("Ab"); }, kPatience));
+    const std::string before = html();
     act();
+    ASSERT_TRUE(driver.waitUntil([&] { return html() != before; }, kPatience));
     for (int i = 0; i < undos; ++i) editor().undo();
     EXPECT_EQ(html(), expected);
   }

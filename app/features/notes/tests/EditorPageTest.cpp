@@ -908,6 +908,23 @@ TEST_F(EditorPageTest, TheFirstLineIsOneLikeTheOthers) {
   EXPECT_EQ(body().html, "<div><ul><li>A</li></ul></div>" + rest) << "the blank line stays";
 }
 
+TEST_F(EditorPageTest, ANoteKeepsItsLinesWhenItIsLoaded) {
+  const auto lines = [&] {
+    return evaluate(
+               "{ const text = document.createRange(); text.selectNodeContents(zvrichTextField);"
+               "Math.round(text.getBoundingClientRect().height / 25.6) }")
+        .toInt();
+  };
+  for (const char* const text :
+       {"A<br><br>B", "&nbsp;<b>A</b>", "&nbsp;<br>A", "A<br><b></b><br>B",
+        "<section>A</section><br><div>B</div>", "<i><div>A</div></i><br>B"}) {
+    evaluate(QString("zvrichTextField.innerHTML = '%1'").arg(text));
+    const int expected = lines();
+    editor().setContents(text);
+    EXPECT_EQ(lines(), expected) << text;
+  }
+}
+
 TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   const std::string three = "<div>one</div><div>two</div><div>three</div>";
   QGuiApplication::clipboard()->setMimeData(clipboard("<i>A</i>", "A").release());
@@ -959,10 +976,9 @@ TEST_F(EditorPageTest, AnUndoTakesBackNoActOfBefore) {
     editor().setContents(text);
     press(Qt::Key_End);
     press(Qt::Key_B, Qt::NoModifier, "b");
-    ASSERT_TRUE(driver.waitUntil([&] { return body().html.contains("Ab"); }, kPatience));
-    const std::string before = html();
+    ASSERT_TRUE(driver.waitUntil([&] { return html() == expected; }, kPatience)) << html();
     act();
-    ASSERT_TRUE(driver.waitUntil([&] { return html() != before; }, kPatience));
+    ASSERT_TRUE(driver.waitUntil([&] { return html() != expected; }, kPatience));
     for (int i = 0; i < undos; ++i) editor().undo();
     EXPECT_EQ(html(), expected);
   }
@@ -1624,12 +1640,17 @@ TEST_F(EditorPageTest, KeysAtTheEndOfALineOfCodeChangeOneLineEnd) {
 }
 
 TEST_F(EditorPageTest, WhoeverDeletesAllTextDeletesItsLastCheckBox) {
-  editor().setContents("<div>A</div><div><input type=\"checkbox\"></div>");
-  screen->startEditing();
-  evaluate("document.execCommand('selectAll')");
-  press(Qt::Key_Delete, Qt::NoModifier);
-  type("|");
-  EXPECT_FALSE(body().html.contains("checkbox")) << html();
+  const QString box = "<div><input type=\"checkbox\"></div>";
+  for (const auto& [boxes, expected] : {std::pair(1, 0), {2, 2}}) {
+    editor().setContents("<div>A</div>" + box.repeated(boxes));
+    screen->startEditing();
+    evaluate(
+        "{ const [line, next] = zvrichTextField.children;"
+        "getSelection().setBaseAndExtent(line, 0, next, 1) }");
+    press(Qt::Key_Delete, Qt::NoModifier);
+    type("|");
+    EXPECT_EQ(body().html.count("checkbox"), expected) << html();
+  }
 }
 
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.

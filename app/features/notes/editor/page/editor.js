@@ -481,13 +481,14 @@ window.ZVEditor = (() => {
 
   /** Of a text in no element of its own, the engine loses the next line when it changes the look. */
   function makeLines(text) {
+    const blocks = `${BLOCK},${BOXES_OF_PAGES},pre,dl,center`;
     let line = null;
     for (const node of [...text.childNodes]) {
-      const isBlock = node.matches?.(`${BLOCK},pre`);
+      const isBlock = node.matches?.(blocks);
       const isBreak = node.matches?.('br');
-      if (line && isBreak) {
+      if (isBreak && line && !isBlank(line) && !line.querySelector(`br,${blocks}`)) {
         node.remove();
-      } else if (!isBlock && (line || !(node instanceof Text) || node.data.trim())) {
+      } else if (!isBlock && (line || !(node instanceof Text) || /[^ \t\r\n]/.test(node.data))) {
         line ||= text.insertBefore(element('div', {}), node);
         line.append(node);
       }
@@ -885,8 +886,9 @@ window.ZVEditor = (() => {
       return false;
     }
     if (isOfLine(nodeBefore(...start))) range.setStartBefore(nodeBefore(...start));
-    const isAllText = range.toString() === content.node.textContent;
-    if (!isAllText && isOfLine(nodeBefore(...end))) range.setEndBefore(nodeBefore(...end));
+    const box = nodeBefore(...end);
+    const isAllText = range.toString() === content.node.textContent && box === all(CHECKBOX).at(-1);
+    if (!isAllText && isOfLine(box)) range.setEndBefore(box);
     select(range);
     return true;
   }

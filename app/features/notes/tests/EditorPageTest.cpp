@@ -279,6 +279,25 @@ TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
   }
 }
 
+TEST_F(EditorPageTest, TheLastItemStaysOneWhereItIsMoved) {
+  const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  for (const auto& [text, moved] :
+       {std::pair("<div>A</div><div>" + ticked + "B</div>",
+                  "<div>" + ticked + "B</div><div>A</div><div>" + ticked + "</div>"),
+        {"<ul><li>A</li><li>B</li></ul>", "<ul><li>B</li><li>A</li><li><br></li></ul>"}}) {
+    editor().setContents(text);
+    screen->startEditing();
+    driver.wait(0.6);  // else the clicks count with those before
+    driver.tap(editor().webView().convert({50, 50}, nullptr), 3);
+    ASSERT_TRUE(becomesTrue("getSelection().toString() === 'B'"));
+    press(Qt::Key_X);
+    ASSERT_TRUE(becomesTrue("zvrichTextField.innerText.trim() === 'A'"));
+    evaluate("find('A', true, true, true); getSelection().collapseToStart()");
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return body().html == moved; }, 10)) << html();
+  }
+}
+
 TEST_F(EditorPageTest, TwoClicksBelowTheTextLeadToItsEnd) {
   editor().setContents("<div>one</div><div>two</div>");
   screen->startEditing();

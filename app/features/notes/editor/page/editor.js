@@ -21,6 +21,8 @@ window.ZVEditor = (() => {
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';
+  /** At an end of what was copied, as the engine writes it. */
+  const LINE_END_MARK = '<br class="Apple-interchange-newline">';
   /** What the toolbar cannot make. */
   const PASTED_LOOK = '#zvrichTextField :is([style],:not(div,p,ul,ol,li,b,i,u))';
   const STYLES = {
@@ -98,7 +100,6 @@ window.ZVEditor = (() => {
     const text = selection.toString();
     if (!text.trim()) return selection.collapseToStart();
     if (!/[\n\t]$/.test(text)) return;
-    isLineClicked = true;
     select(currentRange().cloneRange());  // however it was drawn
     do selection.modify('extend', 'backward', 'character');
     while (isBehindTable(selection.focusNode, selection.focusOffset));
@@ -583,8 +584,12 @@ window.ZVEditor = (() => {
     const lines = selection.getRangeAt(0).cloneRange();
     const range = lines.cloneRange();
     const hasLines = selection.toString().includes('\n');
-    if (hasLines && isOfLine(nodeBeforeRange(range))) range.setStartBefore(nodeBeforeRange(range));
-    clipboard.setData('text/html', htmlOf(range));
+    const box = isOfLine(nodeBeforeRange(range)) && nodeBeforeRange(range);
+    // Without a line end, the last item of a list would join the one that it is moved to.
+    const isLastItem = isLineClicked && !hasLines && (box || selected('li'));
+    if (box && (hasLines || isLastItem)) range.setStartBefore(box);
+    const html = box && isLastItem ? `<div>${htmlOf(range)}</div>` : htmlOf(range);
+    clipboard.setData('text/html', html + (isLastItem ? LINE_END_MARK : ''));
     // Of check boxes, the engine makes no text.
     const signs = all(CHECKBOX).map(box => box.parentNode.insertBefore(
         new Text(box.hasAttribute('checked') ? '☑ ' : '☐ '), box));
@@ -811,7 +816,7 @@ window.ZVEditor = (() => {
   /** Each with the box, as the engine would make them of a text. */
   const paragraphs = (text, box) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').split('\n')
       .map(line => `<div>${line ? box + line : '<br>'}</div>`).join('')
-      .replace(/<div><br><\/div>$/, '<br class="Apple-interchange-newline">')
+      .replace(/<div><br><\/div>$/, LINE_END_MARK)
       .replaceAll('\t', '<span style="white-space:pre">\t</span>');
 
   /** The engine would be busy for a minute with a text that no note can hold. */
@@ -1274,7 +1279,10 @@ window.ZVEditor = (() => {
     const link = target.closest('a');
     if (event.detail > 1 && currentRange() && !target.matches('img')) {
       leaveOutLineEnd();
-      if (event.detail > 2) leaveOutPictures(event);
+      if (event.detail > 2) {
+        leaveOutPictures(event);
+        isLineClicked = true;
+      }
     }
     if (link) event.preventDefault();
     if (target.matches(CHECKBOX)) {

@@ -760,6 +760,8 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>A|Z</div>", "<h1>B</h1>", "<div>AB|Z</div>"},
       {"<div>A|Z</div>", "<ol>\n<li>\nB</li></ol>" + lineEnd, "<div>AB|Z</div>"},
       {"<div>A|</div>", "<div>" + box + "B</div>" + lineEnd, "<div>AB|</div>"},
+      {"<div>A|</div><div>Z</div>", "<div>" + lineEnd + "B</div>" + lineEnd,
+       "<div>A</div><div><div>B</div><div>|</div></div><div>Z</div>"},
       {"<div>A|Z</div>", "<style>h2 { color: red }</style>\n<h2>B</h2>\n", "<div>AB|Z</div>"},
       {"<div>A</div><div>|<br></div>", "<h1>B</h1>", "<div>A</div><div><h1>B|</h1></div>"},
       {"<div>" + box + "|</div>", list, "<div>" + box + "B</div>\n<div><p>" + box + "C|</p></div>"},
@@ -986,6 +988,7 @@ TEST_F(EditorPageTest, AnUndoTakesBackNoActOfBefore) {
        [&] {
          evaluate("document.execCommand('selectAll')");
          press(Qt::Key_Backspace, Qt::NoModifier);
+         driver.wait(0.2);  // as between two keys
          type("c");
        },
        2, "<div>Ab</div>"},

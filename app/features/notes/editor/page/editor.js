@@ -728,14 +728,19 @@ window.ZVEditor = (() => {
 
   /** A line that is pasted into another one joins it; in front of it, a whole one pushes it down. */
   function fitIntoLine(page) {
+    const lineEnds = [...page.querySelectorAll('.Apple-interchange-newline')];
+    const behind = document.createRange();
+    if (lineEnds.length) behind.setStartAfter(lineEnds.at(-1));
+    behind.setEnd(page, page.childNodes.length);
+    const isEnd = !behind.toString().trim() && !behind.cloneContents().querySelector('img');
+    const lineEnd = isEnd && lineEnds.pop();
     // At the end of the text, the engine would make two lines of it.
-    page.querySelectorAll('.Apple-interchange-newline:first-child:not(:last-child)').forEach(node => {
+    lineEnds.forEach(node => {
       node.remove();
       exec('insertParagraph');
     });
-    const lineEnd = page.querySelector('.Apple-interchange-newline:last-child');
     if (lineEnd && selectWholeLines()) exec('delete');
-    lineEnd?.remove();
+    if (lineEnd) lineEnd.remove();
     const range = currentRange().cloneRange();
     const box = nodeBeforeRange(range);
     const isBehindBox = isOfLine(box);

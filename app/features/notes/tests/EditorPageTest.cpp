@@ -279,6 +279,18 @@ TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
   }
 }
 
+TEST_F(EditorPageTest, AWordThatIsDeletedLeavesTheSpacesAroundIt) {
+  editor().setContents("<div>an old man</div>");
+  screen->startEditing();
+  evaluate("0");
+  driver.wait(0.6);  // else the clicks count with those before
+  driver.tap(editor().webView().convert({48, 20}, nullptr), 2);
+  ASSERT_TRUE(becomesTrue("getSelection().toString() === 'old'"));
+  press(Qt::Key_Backspace, Qt::NoModifier);
+  type("young");
+  EXPECT_EQ(html(), "<div>an young man</div>");
+}
+
 TEST_F(EditorPageTest, TheLastItemStaysOneWhereItIsMoved) {
   const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
   for (const auto& [text, moved] :
@@ -758,6 +770,9 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
     QString expected;
   } kCases[] = {
       {"<div>A|Z</div>", "<h1>B</h1>", "<div>AB|Z</div>"},
+      {"<div>A|</div>", "<span style=\"white-space: pre-wrap\">B\nC</span>",
+       "<div>A<span style=\"white-space: pre;\">B</span></div>"
+       "<span style=\"white-space: pre;\">C|</span>"},
       {"<div>A|Z</div>", "<ol>\n<li>\nB</li></ol>" + lineEnd, "<div>AB|Z</div>"},
       {"<div>A|</div>", "<div>" + box + "B</div>" + lineEnd, "<div>AB|</div>"},
       {"<div>A|</div><div>Z</div>", "<div>" + lineEnd + "B</div>" + lineEnd,

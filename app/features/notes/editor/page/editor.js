@@ -376,6 +376,7 @@ window.ZVEditor = (() => {
    * it stands further right.
    */
   function deleteSelected() {
+    select(currentRange().cloneRange());  // of a word that was clicked twice, it would take a space along
     const isPlain = !isBehindTable(...endsOf(currentRange())[1]);
     const isWhole = !nodeBeforeRange(currentRange());
     const first = selected(BLOCK);
@@ -793,6 +794,8 @@ window.ZVEditor = (() => {
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
+    // The engine would drop what the page's style sheet makes of "pre" as well.
+    each('[style*="pre-wrap"]', node => (node.style.whiteSpace = 'pre'));
     // Behind the words of a line, a break shows nothing.
     each(`:scope :is(${BLOCK}) > br:last-child`, node => {
       const {previousSibling: before, nextSibling: after} = node;

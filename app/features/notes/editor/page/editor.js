@@ -304,7 +304,7 @@ window.ZVEditor = (() => {
 
   /** The engine would put lines into the one that an empty text has. */
   function insertHTML(html) {
-    if (!getSelection().isCollapsed) deleteSelected();
+    if (getSelection().toString()) deleteSelected();
     const page = parse(html);
     if (content.node.matches('.blank')) {
       run('delete');

@@ -337,8 +337,7 @@ void PhoneScreen::keyPressEvent(QKeyEvent* event) {
   if (event->matches(QKeySequence::Cut)) return input->cut();
   if (event->matches(QKeySequence::Paste)) return input->paste();
   if (event->matches(QKeySequence::Undo)) return input->undo();
-  const bool isCtrlY =
-      event->keyCombination() == (Qt::CTRL | Qt::Key_Y);  // also redoes in browsers
+  const bool isCtrlY = event->keyCombination() == (Qt::CTRL | Qt::Key_Y);  // as in browsers
   if (isCtrlY || event->matches(QKeySequence::Redo)) return input->redo();
   if (const auto key = editorKey(*event)) {
     const bool erases = key == Key::backspace || key == Key::erase;

@@ -383,7 +383,7 @@ window.ZVEditor = (() => {
     first.toggleAttribute('data-first', isPlain);
     run('delete');
     first.removeAttribute('data-first');
-    // Below a text in no element of its own, it leaves a break.
+    // Below a text in no element of its own, such as a table's cell has, it leaves a break.
     if (isWhole && nodeBeforeRange(currentRange())?.matches?.('br')) run('delete');
     // It would go on there with the letters of the first one.
     if (!first.isConnected) select(currentRange().cloneRange());
@@ -534,7 +534,7 @@ window.ZVEditor = (() => {
    * parts it from the others. The engine would paste nothing for it, or an empty item.
    */
   function markLineEnds(holder, isInLine) {
-    const lineEnd = () => element('br', {class: 'Apple-interchange-newline'});
+    const lineEnd = () => parse(LINE_END_MARK).firstChild;
     const blankAt = side => {
       let line = holder[side];
       while (line?.[side]?.matches?.(BLOCK)) line = line[side];
@@ -740,8 +740,10 @@ window.ZVEditor = (() => {
       node.remove();
       exec('insertParagraph');
     });
-    if (lineEnd && selectWholeLines()) exec('delete');
-    if (lineEnd) lineEnd.remove();
+    if (lineEnd) {
+      if (selectWholeLines()) exec('delete');
+      lineEnd.remove();
+    }
     const range = currentRange().cloneRange();
     const box = nodeBeforeRange(range);
     const isBehindBox = isOfLine(box);

@@ -48,11 +48,7 @@ ZelvarNotePicPtr webPicture(const QString& address) {
   return picture;
 }
 
-void logMissingPicture(const QString& what) {
-  platform::logError(kModuleNote, "新建笔记取不到图片！ " + what);
-}
-
-ZelvarNotePicList picturesOfNewNote(const QStringList& sources) {
+ZelvarNotePicList picturesAt(const QStringList& sources) {
   ZelvarNotePicList pictures;
   for (const QString& source : sources) {
     if (isLocalFile(source)) {
@@ -60,25 +56,7 @@ ZelvarNotePicList picturesOfNewNote(const QStringList& sources) {
     } else if (source.startsWith("http")) {
       pictures << webPicture(source);
     } else {
-      logMissingPicture(source);
-    }
-  }
-  return pictures;
-}
-
-/// Of web addresses, only those that the note has had before count.
-ZelvarNotePicList picturesOfEditedNote(const ZelvarNote& note, const QStringList& sources) {
-  ZelvarNotePicList pictures;
-  for (const QString& source : sources) {
-    if (source.startsWith("http")) {
-      for (const ZelvarNotePicPtr& old : note.htmlText()->notePics()) {
-        const bool isShown = !old->picUrl().isEmpty() && source.contains(old->picUrl());
-        if (isShown && !pictures.contains(old)) pictures << old;
-      }
-    } else if (isLocalFile(source)) {
-      pictures << localPicture(source);
-    } else {
-      logMissingPicture(note.fid());
+      platform::logError(kModuleNote, "新建笔记取不到图片！ " + source);
     }
   }
   return pictures;
@@ -241,8 +219,7 @@ void ZelvarNoteWrapper::write(ZelvarNote& note, const QString& title, const QStr
                               const QStringList& imgSrcs) const {
   const NoteText derived = getTitle(content);
   if (!note.htmlText()) note.setHtmlText(std::make_shared<ZelvarHtml>());
-  note.htmlText()->setNotePics(isNewNote() ? picturesOfNewNote(imgSrcs)
-                                           : picturesOfEditedNote(note, imgSrcs));
+  note.htmlText()->setNotePics(picturesAt(imgSrcs));
   note.htmlText()->setNoteHtmlContent(content.isNull() ? "" : content);
   note.setName(title.isEmpty() ? derived.title : title);
   note.setNoteSummary(derived.summary);

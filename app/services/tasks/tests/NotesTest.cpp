@@ -100,6 +100,16 @@ TEST_F(Notes, ArriveWithTheAddressesOfTheirPictures) {
   EXPECT_EQ(cloudText().count("/note_pic/"), 3);
 }
 
+TEST_F(Notes, ShowThePictureThatWasPastedFromAnotherNote) {
+  add("from here", {notePicture(1)});
+  const QString address = wrapper->note()->thumbUrl();
+  wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+  add("to here");
+  save("to here", {address});
+  settle();
+  for (const ZelvarNotePtr& note : cloudNotes()) EXPECT_EQ(note->thumbUrl(), address);
+}
+
 TEST_F(Notes, ASaveThatCanGoNeitherToDiskNorToTheCloudIsToldAndKept) {
   const auto saveOnFullDisk = [&](const QString& text) {
     const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);

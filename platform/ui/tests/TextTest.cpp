@@ -251,6 +251,13 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
   phone.run([&] {
     EXPECT_EQ(view->editor().selectedText(), "行\n行") << "a drag selects while it is typed into";
     EXPECT_EQ(view->offset().y(), 0);
+  });
+  phone.driver.drag({8, 20}, {8, 90}, 0.1, true);
+  EXPECT_TRUE(phone.driver.waitUntil([&] {
+    return view->editor().selection().end() == view->text().size();
+  })) << "the text scrolls on while the finger rests below it";
+  phone.driver.drop();
+  phone.run([&] {
     using Key = TextEditor::Key;
     const auto lineAfter = [&](Key key, bool isFar) {
       view->editor().press(key, false, isFar);

@@ -179,7 +179,7 @@ bool TextField::beginTracking(const Touch& touch) {
 }
 
 bool TextField::continueTracking(const Touch& touch) {
-  if (isFocused()) editor().dragTo(touch.in(this) - textOrigin());
+  selectTo(touch);
   return true;
 }
 

@@ -4,11 +4,14 @@
 
 #include "base/Executor.h"
 #include "platform/ui/text/KeyTarget.h"
+#include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Screen.h"
 #include "platform/ui/view/Window.h"
 
 namespace ui {
 namespace {
+
+constexpr base::Millis kDragRepeat{50};
 
 QStringList linesOf(const QString& text) {
   static const QRegularExpression lineEnds("[\\r\\n\\x{2028}\\x{2029}]+");
@@ -90,6 +93,17 @@ void TextInput::blink() {
     caretShown_ = !caretShown_;
     inputView().setNeedsDisplay();
     blink();
+  }));
+}
+
+void TextInput::selectTo(const Touch& touch) {
+  if (!isFocused()) return;
+  View& view = inputView();
+  editor_.dragTo(touch.in(&view) - textOrigin());
+  const int round = ++drags_;
+  if (view.bounds().contains(touch.in(&view))) return;
+  base::mainExecutor()->postAfter(kDragRepeat, view.weakly([this, touch, round] {
+    if (round == drags_ && Screen::main().touches().isTouched(inputView())) selectTo(touch);
   }));
 }
 

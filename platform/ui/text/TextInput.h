@@ -7,6 +7,8 @@
 
 namespace ui {
 
+struct Touch;
+
 /// What the keyboard can go to: a text field or text view. The host brings keys, input method and
 /// clipboard here.
 class TextInput {
@@ -54,6 +56,8 @@ class TextInput {
   /// Where the editor's origin lies in the view.
   virtual QPointF textOrigin() const = 0;
   virtual void caretMoved() {}
+  /// Selects up to the finger. While that rests outside the view, the text scrolls on.
+  void selectTo(const Touch& touch);
   /// Call from didMoveToWindow().
   void movedToWindow();
   bool isCaretShown() const { return caretShown_; }
@@ -67,6 +71,7 @@ class TextInput {
   bool wantsFocus_ = false;
   bool caretShown_ = false;
   int blinks_ = 0;
+  int drags_ = 0;
 };
 
 }  // namespace ui

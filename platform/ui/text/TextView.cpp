@@ -71,7 +71,7 @@ void TextView::touchesBegan(const Touch& touch) {
   editor().tap(touch.in(this) - textOrigin(), touch.taps, touch.isShiftHeld);
 }
 void TextView::touchesMoved(const Touch& touch) {
-  if (isFocused()) editor().dragTo(touch.in(this) - textOrigin());
+  selectTo(touch);
 }
 void TextView::touchesEnded(const Touch& touch) {
   if (!editable_) return View::touchesEnded(touch);

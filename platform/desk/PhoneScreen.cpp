@@ -231,6 +231,9 @@ void PhoneScreen::wheelEvent(QWheelEvent* event) {
 void PhoneScreen::contextMenuEvent(QContextMenuEvent* event) {
   endComposition();
   if (!focusTextAt(toPoints(event->pos()))) return;
+  const bool isEditable = inputMethodQuery(Qt::ImEnabled).toBool();
+  const bool isSelected = !inputMethodQuery(Qt::ImCurrentSelection).toString().isEmpty();
+  if (!isEditable && !isSelected) return;
   QMenu* const menu = std::make_unique<QMenu>(this).release();
   menu->setAttribute(Qt::WA_DeleteOnClose);
   const auto add = [&](const char* text, Qt::Key key) {
@@ -241,9 +244,8 @@ void PhoneScreen::contextMenuEvent(QContextMenuEvent* event) {
       }
     });
   };
-  const bool isEditable = inputMethodQuery(Qt::ImEnabled).toBool();
-  if (isEditable) add("剪切", Qt::Key_X);
-  add("拷贝", Qt::Key_C);
+  if (isEditable && isSelected) add("剪切", Qt::Key_X);
+  if (isSelected) add("拷贝", Qt::Key_C);
   if (isEditable) add("粘贴", Qt::Key_V);
   menu->popup(event->globalPos());
 }

@@ -216,12 +216,15 @@ TEST_F(Desk, ARightClickOffersTheClipboard) {
     const QPoint at(150, 90);
     QContextMenuEvent click(QContextMenuEvent::Mouse, at, widget.mapToGlobal(at));
     QApplication::sendEvent(&widget, &click);
+    QStringList offered;
     for (QAction* const action : widget.findChildren<QMenu*>().back()->actions()) {
+      offered << action->text();
       if (action->text() == title) action->trigger();
     }
+    return offered;
   };
   field->setText("text");
-  choose("拷贝");  // the field has the keyboard now
+  EXPECT_EQ(choose({}), QStringList("粘贴")) << "nothing is selected";
   key(Qt::Key_A, Qt::ControlModifier);
   choose("剪切");
   EXPECT_EQ(field->text(), "");

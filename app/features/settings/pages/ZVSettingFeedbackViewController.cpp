@@ -17,6 +17,7 @@ namespace {
 
 constexpr auto kContentHint = "请填写您的意见和建议";
 constexpr auto kUnsentReportKey = "__unsentFeedback";
+constexpr auto kContactKey = "__feedbackContact";
 
 /// A row that one view fills, but for a margin at both sides.
 class FilledCell final : public ui::TableCell {
@@ -67,12 +68,14 @@ ZVSettingFeedbackViewController::ZVSettingFeedbackViewController()
 /// A link may have opened it once more, over this one.
 void ZVSettingFeedbackViewController::viewWillAppear(bool) {
   contentTextView_->setText(CloudUserDefaultsUtils::objectForUserKey(kUnsentReportKey).toString());
+  contactTextView_->setText(CloudUserDefaultsUtils::objectForUserKey(kContactKey).toString());
   contentTextView_->becomeFocus();
 }
 
 /// The window may be closed at any moment.
-void ZVSettingFeedbackViewController::didChange(ui::TextView&) {
-  CloudUserDefaultsUtils::setUserObject(contentTextView_->text(), kUnsentReportKey);
+void ZVSettingFeedbackViewController::didChange(ui::TextView& view) {
+  const bool isReport = &view == contentTextView_.get();
+  CloudUserDefaultsUtils::setUserObject(view.text(), isReport ? kUnsentReportKey : kContactKey);
 }
 
 std::shared_ptr<ui::TextView> ZVSettingFeedbackViewController::makeTextView(

@@ -5,8 +5,8 @@
 #include "platform/ui/text/TextView.h"
 
 /// Sends the user's report and contact to the service, and the log with it. The report "sharelog"
-/// offers the log to other programs instead. What was not sent is there again the next time. Main
-/// thread.
+/// offers the log to other programs instead. What was not sent is there again the next time, and
+/// the contact always. Main thread.
 class ZVSettingFeedbackViewController final : public TablePage,
                                               public ui::TextViewDelegate,
                                               public ZVSchemeHandlerDelegate {

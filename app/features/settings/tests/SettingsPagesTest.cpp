@@ -167,6 +167,9 @@ TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   EXPECT_GT(logsAtService(), logs);
   tap("确定");
   driver.waitFor("请填写您的意见和建议");
+  back();
+  tap("反馈");
+  driver.waitFor("me@a.test");
 }
 
 TEST_F(SettingsPages, TheWordSharelogOffersTheLogAndSendsNothing) {

@@ -827,6 +827,20 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
   }
 }
 
+TEST_F(EditorPageTest, LinesThatArePastedOverAPictureStayLines) {
+  const QString picture = photo();
+  editor().setContents("<div>A <img src=\"" + picture + "\"> Z</div>", {picture});
+  screen->startEditing();
+  evaluate(
+      "{ const range = document.createRange(); range.selectNode(document.images[0]);"
+      "getSelection().removeAllRanges(); getSelection().addRange(range) }");
+  QGuiApplication::clipboard()->setMimeData(
+      clipboard("<div><b>B</b></div><div>C</div>", "B\nC").release());
+  press(Qt::Key_V);
+  const char* const expected = "<div>A&nbsp;<b>B</b></div><div>C Z</div>";
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, 10)) << html();
+}
+
 TEST_F(EditorPageTest, WhatFollowsAPastedWordStandsBehindIt) {
   editor().setContents("<div><b>one two</b></div>");
   screen->startEditing();

@@ -304,7 +304,7 @@ window.ZVEditor = (() => {
 
   /** The engine would put lines into the one that an empty text has. */
   function insertHTML(html) {
-    if (getSelection().toString()) deleteSelected();
+    if (!getSelection().isCollapsed) deleteSelected();
     const page = parse(html);
     if (content.node.matches('.blank')) {
       run('delete');
@@ -1210,9 +1210,11 @@ window.ZVEditor = (() => {
       holders.forEach(holder => holder.toggleAttribute('data-holder'));
       for (const first of changed || firsts) {
         const line = document.createRange();
-        isOfLine(first) ? line.selectNode(first) : line.setStart(first, 0);
+        const isExchanged = isOfLine(first);
+        isExchanged ? line.selectNode(first) : line.setStart(first, 0);
         select(line);
-        changed ? exec('insertHTML', box.outerHTML) : exec('delete');
+        if (!changed) exec('delete');
+        else (isExchanged ? run : exec)('insertHTML', box.outerHTML);
       }
       holders.forEach(holder => holder.toggleAttribute('data-holder'));
       content.changed();

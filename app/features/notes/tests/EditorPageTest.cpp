@@ -296,7 +296,9 @@ TEST_F(EditorPageTest, TheLastItemStaysOneWhereItIsMoved) {
   for (const auto& [text, moved] :
        {std::pair("<div>A</div><div>" + ticked + "B</div>",
                   "<div>" + ticked + "B</div><div>A</div><div>" + ticked + "</div>"),
-        {"<ul><li>A</li><li>B</li></ul>", "<ul><li>B</li><li>A</li><li><br></li></ul>"}}) {
+        {"<ul><li>A</li><li>B</li></ul>", "<ul><li>B</li><li>A</li><li><br></li></ul>"},
+        {"<div>A</div><ul><li>B</li></ul>",
+         "<ul><li>B</li></ul><div>A</div><ul><li><br></li></ul>"}}) {
     editor().setContents(text);
     screen->startEditing();
     driver.wait(0.6);  // else the clicks count with those before

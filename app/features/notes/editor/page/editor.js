@@ -580,17 +580,17 @@ window.ZVEditor = (() => {
   }
 
   /** Of several lines, with the check box of the first one, which may stand before the selection. */
-  function copySelection(clipboard) {
+  function copySelection(clipboard, isLineMoved) {
     const selection = getSelection();
     const lines = selection.getRangeAt(0).cloneRange();
     const range = lines.cloneRange();
     const hasLines = selection.toString().includes('\n');
     const box = isOfLine(nodeBeforeRange(range)) && nodeBeforeRange(range);
     // Without a line end, the last item of a list would join the one that it is moved to.
-    const isLastItem = isLineClicked && !hasLines && (box || selected('li'));
-    if (box && (hasLines || isLastItem)) range.setStartBefore(box);
-    const html = box && isLastItem ? `<div>${htmlOf(range)}</div>` : htmlOf(range);
-    clipboard.setData('text/html', html + (isLastItem ? LINE_END_MARK : ''));
+    const item = isLineMoved && !hasLines && (selected('li') ? 'li' : box && 'div');
+    if (box && (hasLines || item)) range.setStartBefore(box);
+    const html = htmlOf(range);
+    clipboard.setData('text/html', item ? `<${item}>${html}</${item}>${LINE_END_MARK}` : html);
     // Of check boxes, the engine makes no text.
     const signs = all(CHECKBOX).map(box => box.parentNode.insertBefore(
         new Text(box.hasAttribute('checked') ? '☑ ' : '☐ '), box));
@@ -1413,14 +1413,16 @@ window.ZVEditor = (() => {
     document.addEventListener(type, event => {
       if (getSelection().isCollapsed) return;
       event.preventDefault();
+      const isCut = type === 'cut';
       // The clipboard cannot hold a picture that has no bytes yet.
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
-      if (type === 'cut' && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
+      if (isCut && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
-      if (type === 'cut' && isLineClicked) selectLineEnd();
-      selectWholeLines(type === 'cut');
-      copySelection(event.clipboardData);
-      if (type === 'cut') return exec('delete');
+      const isLineMoved = isCut && isLineClicked;
+      if (isLineMoved) selectLineEnd();
+      selectWholeLines(isCut);
+      copySelection(event.clipboardData, isLineMoved);
+      if (isCut) return exec('delete');
       getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
     });
   }

@@ -545,6 +545,17 @@ TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
   EXPECT_EQ(html(), "<div>A whole story. The end.</div>");
 }
 
+TEST_F(EditorPageTest, WhoeverComesBackFromTheTitleReplacesNothing) {
+  editor().setContents("A whole story.");
+  screen->startEditing();
+  press(Qt::Key_A);
+  ASSERT_TRUE(becomesTrue("!getSelection().isCollapsed"));
+  editor().resignFirstResponder();
+  editor().becomeFirstResponder();
+  type(" The end.");
+  EXPECT_EQ(html(), "<div>A whole story. The end.</div>");
+}
+
 TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   const std::string box = "<input type=\"checkbox\">";
   const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";

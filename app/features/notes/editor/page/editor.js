@@ -1084,15 +1084,16 @@ window.ZVEditor = (() => {
       ensureSelection();
       this.node.focus({preventScroll: true});
     }
-    blur() { this.node.blur(); }
+    /** Leaves a caret: when the user comes back, the next word would replace what was selected. */
+    blur() {
+      this.node.blur();
+      if (currentRange()) getSelection().collapseToEnd();
+      savedRange?.collapse();
+    }
     enableEditing() { this.setEditable(true); }
     disableEditing() { this.setEditable(false); }
     setEditable(isEditable) {
-      if (this.node.isContentEditable === isEditable) return;
-      this.node.contentEditable = isEditable;
-      // The next word would replace what was selected before.
-      if (currentRange()) getSelection().collapseToEnd();
-      savedRange?.collapse();
+      if (this.node.isContentEditable !== isEditable) this.node.contentEditable = isEditable;
     }
     isMultiline() { return this.multiline; }
     setMultiline(multiline) { this.multiline = multiline; }

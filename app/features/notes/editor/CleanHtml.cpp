@@ -13,16 +13,18 @@ QSet<QString> words(const char* text) {
 }
 
 const QSet<QString> kElements = words(
-    "a abbr address article aside audio b big blockquote br caption center cite code col colgroup "
-    "dd del div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hgroup hr i img "
-    "input ins kbd li main mark menu nav ol p pre q s section small source span strike strong sub "
-    "sup table tbody td tfoot th thead time tr tt u ul video");
+    "a abbr acronym address article aside audio b bdi bdo big blockquote br caption center cite "
+    "code col colgroup data dd del dfn div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 "
+    "h6 header hgroup hr i img input ins kbd label li main mark menu meter nav ol output p pre "
+    "progress q rp rt ruby s samp section small source span strike strong sub sup table tbody td "
+    "tfoot th thead time tr tt u ul var video");
 const QSet<QString> kVoidElements = words("br col hr img input source");
 /// Their content is no text for a reader.
 const QSet<QString> kDroppedWhole = words("iframe noembed noframes script style title");
 const QSet<QString> kPlainAttributes = words(
     "align alt bgcolor border cellpadding cellspacing checked class color colspan controls dir "
-    "face height lang rowspan size start title type valign width");
+    "face height high lang low max min optimum reversed rowspan size start title type valign "
+    "value width");
 
 bool matches(const QString& text, const char* pattern) {
   return text.contains(QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption));

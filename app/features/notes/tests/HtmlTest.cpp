@@ -29,6 +29,8 @@ TEST(CleanHtml, KeepsOrdinaryNotesByteForByte) {
            "<article><header>a</header><section>b</section><section>c</section></article>",
            "<video controls=\"\"><source src=\"http://h/v.mp4\" type=\"video/mp4\"></video>",
            "<p style=\"display: flex; gap: 9px\">Anna<time>3 May</time></p>",
+           "<label style=\"display: block\">a</label><ruby>笔<rt>bi</rt></ruby>",
+           "<ol reversed><li value=\"3\">a</li></ol><meter value=\"0.5\"></meter>",
            "<table><tbody><tr><td colspan=2>a</td></tr></tbody></table>",
            "<img src=\"/pictures/1.jpg\"><img src=\"data:image/svg+xml,%3Csvg/%3E\">",
        }) {

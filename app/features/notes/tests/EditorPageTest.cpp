@@ -988,6 +988,13 @@ TEST_F(EditorPageTest, ANoteKeepsItsLinesWhenItIsLoaded) {
   }
 }
 
+TEST_F(EditorPageTest, GridsAndTablesOfOtherPagesKeepTheirWordsApartAndInSight) {
+  editor().setContents("<div style=\"display: grid\"><b>A</b><i>B</i></div>");
+  EXPECT_TRUE(becomesTrue("zvrichTextField.innerText.trim() === 'A\\nB'"));
+  editor().setContents("<table style=\"width: 0px\"><tbody><tr><td>A</td></tr></tbody></table>");
+  EXPECT_TRUE(becomesTrue("document.querySelector('table').offsetWidth > 0"));
+}
+
 TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   const std::string three = "<div>one</div><div>two</div><div>three</div>";
   QGuiApplication::clipboard()->setMimeData(clipboard("<i>A</i>", "A").release());

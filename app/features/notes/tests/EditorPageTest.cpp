@@ -1599,6 +1599,17 @@ TEST_F(EditorPageTest, ALineThatWasClickedMovesAsAWhole) {
 
 TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
   const QString table = "<table><tbody><tr><td>B</td><td>C</td></tr></tbody></table>";
+  editor().setContents("<h1>A</h1><div>B</div>");
+  driver.wait(0.6);
+  driver.tap(editor().webView().convert({60, 30}, nullptr), 3);
+  EXPECT_TRUE(becomesTrue("getSelection().toString() === 'A'"));
+  press(Qt::Key_C);
+  press(Qt::Key_Down, Qt::NoModifier);
+  press(Qt::Key_Home, Qt::NoModifier);
+  press(Qt::Key_V);
+  const char* const copied = "<h1>A</h1><h1>A</h1><div>B</div>";
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == copied; }, 10)) << html();
+
   const std::pair<QString, const char*> kCases[] = {
       {"<h1>A</h1><div>B</div>", "<div>+B</div>"},
       {"<ul><li>A</li></ul><div>B</div>", "<div>+B</div>"},

@@ -580,14 +580,14 @@ window.ZVEditor = (() => {
   }
 
   /** Of several lines, with the check box of the first one, which may stand before the selection. */
-  function copySelection(clipboard, isLineMoved) {
+  function copySelection(clipboard) {
     const selection = getSelection();
     const lines = selection.getRangeAt(0).cloneRange();
     const range = lines.cloneRange();
     const hasLines = selection.toString().includes('\n');
     const box = isOfLine(nodeBeforeRange(range)) && nodeBeforeRange(range);
     // Without a line end, the last item of a list would join the one that it is moved to.
-    const item = isLineMoved && !hasLines && (selected('li') ? 'li' : box && 'div');
+    const item = isLineClicked && !hasLines && (selected('li') ? 'li' : box && 'div');
     if (box && (hasLines || item)) range.setStartBefore(box);
     const html = htmlOf(range);
     clipboard.setData('text/html', item ? `<${item}>${html}</${item}>${LINE_END_MARK}` : html);
@@ -779,8 +779,9 @@ window.ZVEditor = (() => {
       if (isJoined) return;
     }
     if (!lineEnd) return;
-    if (isBeforeText) page.append(lineEnd);
-    else if (!rangeFromCheckBox() && !selected('li')) page.append(parse(NEW_LINE).firstChild);
+    if (isBeforeText) return page.append(lineEnd);
+    const hasOwnEnd = !range.collapsed || rangeFromCheckBox() || selected('li');
+    if (!hasOwnEnd) page.append(parse(NEW_LINE).firstChild);
   }
 
   /**
@@ -1360,7 +1361,7 @@ window.ZVEditor = (() => {
   content.node.addEventListener('keydown', event => {
     endAct();
     if (event.isComposing) return;
-    if (!/^(control|x)$/i.test(event.key)) isLineClicked = false;
+    if (!/^(control|[cx])$/i.test(event.key)) isLineClicked = false;
     passCheckBox();  // the selection's own event may be late
     const isReturn = event.key === 'Enter' && !event.shiftKey;
     if (isReturn && (breakCode() || continueCheckList() || leavePastedLook() ||
@@ -1419,10 +1420,9 @@ window.ZVEditor = (() => {
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (isCut && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
-      const isLineMoved = isCut && isLineClicked;
-      if (isLineMoved) selectLineEnd();
+      if (isLineClicked) selectLineEnd();
       selectWholeLines(isCut);
-      copySelection(event.clipboardData, isLineMoved);
+      copySelection(event.clipboardData);
       if (isCut) return exec('delete');
       getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
     });

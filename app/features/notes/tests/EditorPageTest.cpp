@@ -403,7 +403,7 @@ TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {
   evaluate("document.execCommand('selectAll')");
   editor().insertImagePlaceholder();
   editor().removeImagePlaceholder();
-  EXPECT_EQ(html(), "<div>keep me<br><br></div>");
+  EXPECT_EQ(html(), "<div>keep me</div><div><br></div>");
 }
 
 TEST_F(EditorPageTest, APictureStandsBetweenTheLines) {
@@ -415,9 +415,9 @@ TEST_F(EditorPageTest, APictureStandsBetweenTheLines) {
     const char* expected;
   } cases[] = {
       {"<div>one two</div><div>three</div>", 7,
-       "<div>one two<br>*<br></div><div>X</div><div>three</div>"},
-      {"<div>one two</div>", 4, "<div>one <br>*<br>Xtwo</div>"},
-      {"<div>one two</div>", 0, "<div>*<br>Xone two</div>"},
+       "<div>one two</div><div>*<br></div><div>X</div><div>three</div>"},
+      {"<div>one two</div>", 4, "<div>one&nbsp;</div><div>*</div><div>Xtwo</div>"},
+      {"<div>one two</div>", 0, "<div>*</div><div>Xone two</div>"},
       {"<ol><li>one</li><li>two</li></ol>", 3,
        "<ol><li>one<br>*<br></li><li>X</li><li>two</li></ol>"},
   };
@@ -818,7 +818,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>A|Z</div>", "<a href=\"http://h/\"><h2>B</h2></a>",
        "<div>A<a href=\"http://h/\">B</a>|Z</div>"},
       {"<div>A|Z</div>", "<div>" + drawing + "<p>B</p></div>",
-       "<div>A" + drawing + "</div><div>B|Z</div>"},
+       "<div>A</div><div><div>" + drawing + "</div></div><div>B|Z</div>"},
       {"<div>" + box + "A|</div><div>Z</div>",
        "<title>T</title><!--a--><p>B<i style=\"display:none\">C</i></p><!--b-->",
        "<div>" + box + "AB|</div><div>Z</div>"},
@@ -852,6 +852,19 @@ TEST_F(EditorPageTest, LinesThatArePastedOverAPictureStayLines) {
   press(Qt::Key_V);
   const char* const expected = "<div>A&nbsp;<b>B</b></div><div>C Z</div>";
   EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, 10)) << html();
+}
+
+/// They lie in one bold element that is not bold, with bare line ends between them.
+TEST_F(EditorPageTest, TheLinesOfASharedDocumentAreLinesOfTheNote) {
+  editor().setContents("");
+  screen->startEditing();
+  QGuiApplication::clipboard()->setMimeData(
+      clipboard("<b style=\"font-weight:normal\"><p>A</p><br><ul><li>B</li></ul><br><p>C</p></b>",
+                "A")
+          .release());
+  press(Qt::Key_V);
+  const char* const lines = "<p>A</p><div><br></div><ul><li>B</li></ul><div><br></div><p>C</p>";
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == lines; }, 10)) << html();
 }
 
 TEST_F(EditorPageTest, WhatFollowsAPastedWordStandsBehindIt) {
@@ -1196,7 +1209,7 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
          view.removeVideo("http://h/v");
          view.insertVideo("http://h/w", "http://h/p", "W");
        },
-       R"(<div>word<br><video src="http://h/w" poster="http://h/p" title="W" controls=""></video><br></div>)"},
+       R"(<div>word</div><div><video src="http://h/w" poster="http://h/p" title="W" controls=""></video><br></div>)"},
       {[](View& view) {
          view.execEditCommand(bold);
          view.execEditCommand(italic);
@@ -1263,13 +1276,13 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
     std::unique_ptr<QMimeData> data;
     const char* expected;
   } cases[] = {
-      {"a screenshot", clipboard("", "", red), "red<br><1><br>"},
+      {"a screenshot", clipboard("", "", red), "red</div><div><1><br>"},
       {"a browser's picture", clipboard("<meta><img src=\"http://127.0.0.1:1/a\">", "", red),
-       "red<br><1><br>"},
+       "red</div><div><1><br>"},
       {"another browser's, which also names its address",
        clipboard("<img src=\"http://127.0.0.1:1/a\">", "", red, {QUrl("http://127.0.0.1:1/a")}),
-       "red<br><1><br>"},
-      {"files", clipboard("", "/a.jpg", {}, files), "red<br><1><2><br>"},
+       "red</div><div><1><br>"},
+      {"files", clipboard("", "/a.jpg", {}, files), "red</div><div><1><2><br>"},
       {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
       {"columns of a plain text", clipboard("", "A\tB"),
        "redA<span style=\"white-space: pre;\">\t</span>B"},
@@ -1382,7 +1395,7 @@ TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {
   } cases[] = {
       {clipboard(R"(<p style="color: #eee">A</p><button>B</button><svg/><table><tr><td>C</table>)",
                  "A"),
-       "A</p>B"},
+       "A</p><div>B"},
       {clipboard("", lines.toUtf8()), paragraphs},
   };
   for (auto& [data, expected] : cases) {
@@ -1586,6 +1599,17 @@ TEST_F(EditorPageTest, ALineThatWasClickedMovesAsAWhole) {
     press(Qt::Key_V);
     EXPECT_TRUE(driver.waitUntil([&] { return body().html.remove("<br>") == text; }, 10)) << html();
   }
+  editor().setContents("<h1>A</h1><div>B</div>");
+  driver.wait(0.6);
+  driver.tap(editor().webView().convert({60, 30}, nullptr), 3);
+  EXPECT_TRUE(becomesTrue("getSelection().toString() === 'A'"));
+  press(Qt::Key_C);
+  press(Qt::Key_Down, Qt::NoModifier);
+  press(Qt::Key_Home, Qt::NoModifier);
+  press(Qt::Key_V);
+  const char* const copied = "<h1>A</h1><h1>A</h1><div>B</div>";
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == copied; }, 10)) << html();
+
   editor().setContents("<div>A</div><div>B</div>");
   driver.wait(0.6);
   driver.tap(editor().webView().convert({60, 20}, nullptr), 3);
@@ -1599,17 +1623,6 @@ TEST_F(EditorPageTest, ALineThatWasClickedMovesAsAWhole) {
 
 TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
   const QString table = "<table><tbody><tr><td>B</td><td>C</td></tr></tbody></table>";
-  editor().setContents("<h1>A</h1><div>B</div>");
-  driver.wait(0.6);
-  driver.tap(editor().webView().convert({60, 30}, nullptr), 3);
-  EXPECT_TRUE(becomesTrue("getSelection().toString() === 'A'"));
-  press(Qt::Key_C);
-  press(Qt::Key_Down, Qt::NoModifier);
-  press(Qt::Key_Home, Qt::NoModifier);
-  press(Qt::Key_V);
-  const char* const copied = "<h1>A</h1><h1>A</h1><div>B</div>";
-  EXPECT_TRUE(driver.waitUntil([&] { return html() == copied; }, 10)) << html();
-
   const std::pair<QString, const char*> kCases[] = {
       {"<h1>A</h1><div>B</div>", "<div>+B</div>"},
       {"<ul><li>A</li></ul><div>B</div>", "<div>+B</div>"},

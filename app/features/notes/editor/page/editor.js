@@ -417,7 +417,8 @@ window.ZVEditor = (() => {
   function insert(...pictures) {
     ensureSelection();
     getSelection().collapseToEnd();
-    const leaveText = direction => textBeside(direction) && exec('insertLineBreak');
+    const leaveText = direction => textBeside(direction) &&
+        exec(selected('li,pre') ? 'insertLineBreak' : 'insertParagraph');
     leaveText('backward');
     exec('insertHTML', pictures.map(picture => picture.outerHTML).join(''));
     leaveText('forward');
@@ -481,13 +482,12 @@ window.ZVEditor = (() => {
     return holder;
   }
 
-  /** Of a text in no element of its own, the engine loses the next line when it changes the look. */
-  function makeLines(text) {
-    const blocks = `${BLOCK},${BOXES_OF_PAGES},pre,dl,center`;
+  function makeLinesOf(text) {
+    const blocks = `${BLOCK},${BOXES_OF_PAGES},pre,dl,center,.Apple-interchange-newline`;
     let line = null;
     for (const node of [...text.childNodes]) {
       const isBlock = node.matches?.(blocks);
-      const isBreak = node.matches?.('br');
+      const isBreak = !isBlock && node.matches?.('br');
       if (isBreak && line && !isBlank(line) && !line.querySelector(`br,${blocks}`)) {
         node.remove();
       } else if (!isBlock && (line || !(node instanceof Text) || /[^ \t\r\n]/.test(node.data))) {
@@ -496,7 +496,14 @@ window.ZVEditor = (() => {
       }
       if (isBlock || isBreak) line = null;
     }
-    if (!text.firstChild) text.innerHTML = NEW_LINE;
+  }
+
+  /** Of a text in no element of its own, the engine loses the next line when it changes the look. */
+  function makeLines(page) {
+    const boxes = [...page.querySelectorAll('div,blockquote,td,th')];
+    boxes.filter(box => box.querySelector(`:scope > :is(${BLOCK})`)).forEach(makeLinesOf);
+    makeLinesOf(page);
+    if (!page.firstChild) page.innerHTML = NEW_LINE;
   }
 
   /** As it stands in the page. */
@@ -797,6 +804,8 @@ window.ZVEditor = (() => {
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
+    each('b', node => node.style.fontWeight === 'normal' && unwrap(node));  // around a shared document
+    if (page.querySelector(BLOCK)) makeLines(page);
     // The engine would drop what the page's style sheet makes of "pre" as well.
     each('[style*="pre-wrap"]', node => (node.style.whiteSpace = 'pre'));
     // Behind the words of a line, a break shows nothing.

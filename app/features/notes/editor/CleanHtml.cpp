@@ -39,8 +39,8 @@ std::span<T* const> itemsOf(const GumboVector& vector) {
   return {reinterpret_cast<T* const*>(vector.data), vector.length};
 }
 
-/// Before the names of elements that the parser must not know.
-const QString kVeil = "x-";
+/// Before the names of elements that the parser must not know. No page makes up such names.
+const QString kVeil = "veiled-";
 
 /// Elements that a page has made up are spans to a browser, too.
 QString nameOf(const GumboElement& element) {

@@ -69,6 +69,7 @@ TEST(CleanHtml, ReadsTangledFormatsAsBrowsersDo) {
       {"<b><p>a</b>b</p>c", "<b></b><p><b>a</b>b</p>c"},
       {"<p style=\"display: flex\">Anna<relative-time onclick=hit()>3 May</relative-time></p>",
        "<p style=\"display: flex\">Anna<span>3 May</span></p>"},
+      {"<x-title>a</x-title><svg>b</svg>", "<span>a</span>b"},
   };
   for (const auto& [html, cleaned] : cases) EXPECT_EQ(cleanHtml(html).toStdString(), cleaned);
 }

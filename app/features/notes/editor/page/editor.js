@@ -8,10 +8,12 @@ window.ZVEditor = (() => {
   const PHOTO = 'img:not(.zv_checkbox,[src^="data:image/svg"])';
   /** Of a web page, and without use in a note. Behind what is hidden, the engine loses the caret. */
   const PARTS_OF_PAGES = 'title,style,script,iframe,object,embed,select,textarea,' +
-      'input:not([type="checkbox"]),[hidden],[style*="display:none"],[style*="display: none"]';
+      'input:not([type="checkbox"]),picture > source,' +
+      '[hidden],[style*="display:none"],[style*="display: none"],[style*="clip: rect("]';
   /** A note has only their lines. */
   const BOXES_OF_PAGES = 'article,aside,details,fieldset,figcaption,figure,footer,form,header,' +
-      'legend,main,nav,section,summary';
+      'legend,main,nav,section,summary,' +
+      'button[style*="display: block"],button[style*="display: flex"]';
   /** Pasted side by side, or with a new check box each, more would hold the page up for seconds. */
   const MANY_LINES = 300;
   /** How far a line may have moved to be found again. */
@@ -546,7 +548,7 @@ window.ZVEditor = (() => {
       let line = holder[side];
       while (line?.[side]?.matches?.(BLOCK)) line = line[side];
       if (!line?.matches?.(`:is(${LINE_END}):not(hr,table)`) || !isBlank(line)) return null;
-      while (line.parentNode !== holder && !line.nextSibling && !line.previousSibling) {
+      while (line.parentNode !== holder && line.parentNode.childNodes.length === 1) {
         line = line.parentNode;
       }
       return line;
@@ -554,9 +556,9 @@ window.ZVEditor = (() => {
     const first = isInLine && blankAt('firstChild');
     const last = blankAt('lastChild');
     const before = last?.previousSibling;
-    if (before && !before.matches?.('br')) last.replaceWith(lineEnd());  // else it is an empty line
+    if (before) last.replaceWith(lineEnd());
     if (first && first === before) first.remove();
-    else if (first?.nextSibling && !first.matches('br')) first.replaceWith(lineEnd());
+    else if (first?.nextSibling) first.replaceWith(lineEnd());
   }
 
   /** What there is of the text, with the formats, list or table that it stands in. */
@@ -808,6 +810,8 @@ window.ZVEditor = (() => {
     if (page.querySelector(BLOCK)) makeLines(page);
     // The engine would drop what the page's style sheet makes of "pre" as well.
     each('[style*="pre-wrap"]', node => (node.style.whiteSpace = 'pre'));
+    // Unlike the source, its addresses may be those of the page.
+    each('[srcset]', image => image.removeAttribute('srcset'));
     // Behind the words of a line, a break shows nothing.
     each(`:scope :is(${BLOCK}) > br:last-child`, node => {
       const {previousSibling: before, nextSibling: after} = node;

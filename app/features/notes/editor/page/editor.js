@@ -1460,11 +1460,16 @@ window.ZVEditor = (() => {
       report('input');
     }));
   }, true);
+  // Once for all changes of an act: with many lines, there are thousands.
+  let selectionTimer = 0;
   document.addEventListener('selectionchange', () => {
-    if (!currentRange()) return;
-    passCheckBox();
-    editor.backupRange();
-    reportStyles();
+    clearTimeout(selectionTimer);
+    selectionTimer = setTimeout(() => {
+      if (!currentRange()) return;
+      passCheckBox();
+      editor.backupRange();
+      reportStyles();
+    });
   });
   document.addEventListener('fullscreenchange', () =>
       report(`video-fullscreen-${document.fullscreenElement ? 'started' : 'ended'}`));

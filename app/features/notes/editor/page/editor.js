@@ -50,8 +50,8 @@ window.ZVEditor = (() => {
   /** The picture that stands for one whose bytes the page has not. */
   let standIn = '';
   let savedRange = null;
-  /** Three clicks have selected what is selected. Who cuts it moves it, and wants no empty line. */
-  let isLineClicked = false;
+  /** What three clicks have selected: who cuts or copies it means the line, with its end. */
+  let clickedLine = null;
   /** All text has been deleted, and nothing done since. */
   let isEmptied = false;
 
@@ -94,6 +94,12 @@ window.ZVEditor = (() => {
     while (last.lastChild?.hasChildNodes()) last = last.lastChild;
     getSelection().selectAllChildren(last);
     getSelection().collapseToEnd();
+  }
+
+  function isLineClicked() {
+    const range = currentRange();
+    return clickedLine && range && [Range.START_TO_START, Range.END_TO_END].every(
+        ends => clickedLine.compareBoundaryPoints(ends, range) === 0);
   }
 
   /** The engine selects it, too. What is written instead would draw the next line up. */
@@ -589,14 +595,14 @@ window.ZVEditor = (() => {
   }
 
   /** Of several lines, with the check box of the first one, which may stand before the selection. */
-  function copySelection(clipboard) {
+  function copySelection(clipboard, isLine) {
     const selection = getSelection();
     const lines = selection.getRangeAt(0).cloneRange();
     const range = lines.cloneRange();
     const hasLines = selection.toString().includes('\n');
     const box = isOfLine(nodeBeforeRange(range)) && nodeBeforeRange(range);
     // Without a line end, the last item of a list would join the one that it is moved to.
-    const item = isLineClicked && !hasLines && (selected('li') ? 'li' : box && 'div');
+    const item = isLine && !hasLines && (selected('li') ? 'li' : box && 'div');
     if (box && (hasLines || item)) range.setStartBefore(box);
     const html = htmlOf(range);
     clipboard.setData('text/html', item ? `<${item}>${html}</${item}>${LINE_END_MARK}` : html);
@@ -1308,7 +1314,8 @@ window.ZVEditor = (() => {
       leaveOutLineEnd();
       if (event.detail > 2) {
         leaveOutPictures(event);
-        isLineClicked = true;
+        passCheckBox();
+        clickedLine = currentRange().cloneRange();
       }
     }
     if (link) event.preventDefault();
@@ -1374,7 +1381,6 @@ window.ZVEditor = (() => {
   content.node.addEventListener('keydown', event => {
     endAct();
     if (event.isComposing) return;
-    if (!/^(control|[cx])$/i.test(event.key)) isLineClicked = false;
     passCheckBox();  // the selection's own event may be late
     const isReturn = event.key === 'Enter' && !event.shiftKey;
     if (isReturn && (breakCode() || continueCheckList() || leavePastedLook() ||
@@ -1433,9 +1439,10 @@ window.ZVEditor = (() => {
       const isUnfinished = image => recordOf(image) && !portableSourceOf(image);
       if (isCut && [...content.node.querySelectorAll('img')].some(isUnfinished)) return;
       const {anchorNode, anchorOffset, focusNode, focusOffset} = getSelection();
-      if (isLineClicked) selectLineEnd();
+      const isLine = isLineClicked();
+      if (isLine) selectLineEnd();
       selectWholeLines(isCut);
-      copySelection(event.clipboardData);
+      copySelection(event.clipboardData, isLine);
       if (isCut) return exec('delete');
       getSelection().setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset);
     });
@@ -1443,7 +1450,6 @@ window.ZVEditor = (() => {
   // A tap on a text puts the caret there, and editing begins at the caret. One on a picture leaves it
   // where it was.
   content.node.addEventListener('pointerdown', ({target}) => {
-    isLineClicked = false;
     if (!target.matches(target.isContentEditable ? PHOTO : 'img,video')) return;
     const range = document.createRange();
     range.setStartAfter(target);
@@ -1463,6 +1469,7 @@ window.ZVEditor = (() => {
   // Once for all changes of an act: with many lines, there are thousands.
   let selectionTimer = 0;
   document.addEventListener('selectionchange', () => {
+    if (!isLineClicked()) clickedLine = null;
     clearTimeout(selectionTimer);
     selectionTimer = setTimeout(() => {
       if (!currentRange()) return;

@@ -1598,6 +1598,7 @@ TEST_F(EditorPageTest, ALineThatWasClickedMovesAsAWhole) {
     driver.wait(0.6);
     driver.tap(editor().webView().convert({60, 20}, nullptr), 3);
     EXPECT_TRUE(becomesTrue("getSelection().toString() === 'A'"));
+    press(Qt::Key_C);
     press(Qt::Key_Delete, Qt::ShiftModifier);
     EXPECT_TRUE(becomesTrue("zvrichTextField.innerText.trim() === 'B'")) << html();
     press(Qt::Key_V);

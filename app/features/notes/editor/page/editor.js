@@ -50,8 +50,8 @@ window.ZVEditor = (() => {
   /** The picture that stands for one whose bytes the page has not. */
   let standIn = '';
   let savedRange = null;
-  /** What three clicks have selected: who cuts or copies it means the line, with its end. */
-  let clickedLine = null;
+  /** The text that three clicks have selected: who cuts or copies it means the line, with its end. */
+  let clickedLine = '';
   /** All text has been deleted, and nothing done since. */
   let isEmptied = false;
 
@@ -96,11 +96,7 @@ window.ZVEditor = (() => {
     getSelection().collapseToEnd();
   }
 
-  function isLineClicked() {
-    const range = currentRange();
-    return clickedLine && range && [Range.START_TO_START, Range.END_TO_END].every(
-        ends => clickedLine.compareBoundaryPoints(ends, range) === 0);
-  }
+  const isLineClicked = () => clickedLine && getSelection().toString() === clickedLine;
 
   /** The engine selects it, too. What is written instead would draw the next line up. */
   function leaveOutLineEnd() {
@@ -781,8 +777,7 @@ window.ZVEditor = (() => {
       const isJoined = joinLine(page);
       if (!isJoined && rangeFromCheckBox()) makeCheckList(page);
       const pastedBox = firstCheckBox(page);
-      const isExchanged =
-          pastedBox && isBehindBox && range.collapsed && !isBehindText && !isBeforeText;
+      const isExchanged = pastedBox && range.collapsed && !isBehindText && !isBeforeText;
       if (!isExchanged && (isBehindBox || isBehindText)) pastedBox?.remove();
       // Behind a bold one, the engine would go on in front of it.
       const isBold = isJoined && isBehindBox && !box.parentNode.matches(BLOCK);
@@ -1314,8 +1309,7 @@ window.ZVEditor = (() => {
       leaveOutLineEnd();
       if (event.detail > 2) {
         leaveOutPictures(event);
-        passCheckBox();
-        clickedLine = currentRange().cloneRange();
+        clickedLine = getSelection().toString();
       }
     }
     if (link) event.preventDefault();
@@ -1469,7 +1463,7 @@ window.ZVEditor = (() => {
   // Once for all changes of an act: with many lines, there are thousands.
   let selectionTimer = 0;
   document.addEventListener('selectionchange', () => {
-    if (!isLineClicked()) clickedLine = null;
+    if (!isLineClicked()) clickedLine = '';
     clearTimeout(selectionTimer);
     selectionTimer = setTimeout(() => {
       if (!currentRange()) return;

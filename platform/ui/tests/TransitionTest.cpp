@@ -7,6 +7,7 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/pages/PageController.h"
+#include "platform/ui/pages/ToolBar.h"
 #include "platform/ui/testing/Phone.h"
 #include "platform/ui/touch/FingerPath.h"
 #include "platform/ui/touch/TouchRouter.h"
@@ -222,6 +223,28 @@ TEST(Transition, WhatComesUpUnderAFingerTakesNoPressBeforeItIsSeen) {
     EXPECT_EQ(pressed, clicks.pressed) << clicks.what;
     phone.run([&] { stack.reset(); });
   }
+}
+
+TEST(Transition, ADoubleClickPressesNothingInAToolBarThatItBringsUp) {
+  Phone phone;
+  int pressed = 0;
+  phone.show([&] {
+    const auto bar = std::make_shared<ToolBar>();
+    bar->setFrame({0, 200, 300, 100});
+    bar->setItems({BarItem::text("delete", [&](BarItem&) { ++pressed; })});
+    bar->setHidden(true);
+    const auto page = pageWith([bar] { bar->setHidden(false); });
+    page->view()->add(bar);
+    return page;
+  });
+  for (const double pause : {0.1, 1.0}) {
+    const QPointF at(20, 250);
+    phone.driver.press(at, 0.08);
+    phone.driver.wait(pause);
+  }
+  EXPECT_EQ(pressed, 0);
+  phone.driver.tap("delete");
+  EXPECT_EQ(pressed, 1);
 }
 
 TEST(Transition, ANewPageScrollsAtOnce) {

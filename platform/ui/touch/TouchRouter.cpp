@@ -5,6 +5,7 @@
 
 #include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/pages/Keys.h"
+#include "platform/ui/pages/ToolBar.h"
 #include "platform/ui/touch/FingerPath.h"
 #include "platform/ui/touch/PanGesture.h"
 #include "platform/ui/touch/PinchGesture.h"
@@ -19,13 +20,16 @@ constexpr double kWheelPause = 0.12;  // after which a wheel's drag is over
 /// A hand that clicks moves by so many points, which must not select the letter there.
 constexpr double kStillHand = 3;
 
-/// The view of the page that holds the view, or of a dialog or menu over the pages.
+/// The view of the page that holds the view, or of a dialog, menu or tool bar over it.
 View* layerOf(View* view) {
   const ViewController* const page = view->nearestController();
   const auto isInside = [page](const View* parent) {
     return parent && parent->parent() && parent->nearestController() == page;
   };
-  while (isInside(view->parent()) && !dynamic_cast<Popup*>(view)) view = view->parent();
+  const auto comesAndGoes = [](const View* each) {
+    return dynamic_cast<const Popup*>(each) || dynamic_cast<const ToolBar*>(each);
+  };
+  while (isInside(view->parent()) && !comesAndGoes(view)) view = view->parent();
   return view;
 }
 

@@ -1235,6 +1235,11 @@ TEST_F(EditorPageTest, TheCaretStaysWhereItsLineBecomesAnItem) {
   editor().execEditCommand(ZVEditCommand::unorderedList);
   type("|");
   EXPECT_EQ(html(), "<div><ul><li>one|</li></ul></div><div>two</div>");
+  editor().setContents("<ul><li>one</li></ul><div>two</div>");
+  evaluate("getSelection().collapse(document.querySelector('li').firstChild, 3)");
+  editor().execEditCommand(ZVEditCommand::unorderedList);
+  type("|");
+  EXPECT_EQ(html(), "<div>one|</div><div>two</div>") << "and a line again";
 }
 
 TEST_F(EditorPageTest, TheLineThatOneIsInIsShown) {

@@ -401,6 +401,9 @@ window.ZVEditor = (() => {
     const isMoved = command === 'insertHTML' ||
         (command.endsWith('List') && getSelection().isCollapsed);
     isMoved ? keepingCaret(change) : change();
+    // The engine leaves a line that was an item in no element of its own.
+    const isBare = /List$|^outdent$/.test(command) && selected(`${BLOCK},td,th`) === content.node;
+    if (isBare && !getSelection().toString().includes('\n')) run('formatBlock', 'div');
     content.changed();
     reportStyles();
   }

@@ -810,7 +810,8 @@ window.ZVEditor = (() => {
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
-    each('b', node => node.style.fontWeight === 'normal' && unwrap(node));  // around a shared document
+    // Around the lines of a shared document.
+    each('b', node => node.style.fontWeight === 'normal' && unwrap(node));
     if (page.querySelector(BLOCK)) makeLines(page);
     // The engine would drop what the page's style sheet makes of "pre" as well.
     each('[style*="pre-wrap"]', node => (node.style.whiteSpace = 'pre'));
@@ -1102,7 +1103,7 @@ window.ZVEditor = (() => {
       ensureSelection();
       this.node.focus({preventScroll: true});
     }
-    /** Leaves a caret: when the user comes back, the next word would replace what was selected. */
+    /** Leaves a caret: whoever comes back and types would replace what was selected. */
     blur() {
       this.node.blur();
       if (currentRange()) getSelection().collapseToEnd();

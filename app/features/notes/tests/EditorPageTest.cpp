@@ -470,10 +470,12 @@ TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
   ASSERT_TRUE(screen->isEditing());
   type("here");
   EXPECT_TRUE(isInLine("here", 30));
-  evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
+  evaluate(
+      "{ const {nextSibling: text} = document.images[0];"
+      "getSelection().setBaseAndExtent(text, 0, text, 2) }");
   tick(32);
   type("there");
-  EXPECT_TRUE(isInLine("there", 0));
+  EXPECT_TRUE(isInLine("mitherelk", 0)) << "what was selected is not replaced";
 }
 
 /// Else a double click would select a word further down, and a drag all that is below.
@@ -593,6 +595,14 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   press(Qt::Key_Return, Qt::NoModifier, "\r");
   type("|");
   EXPECT_EQ(html(), "<ul><li><p>mi<br>|lk</p><p>eggs</p></li></ul>");
+
+  editor().setContents(QString::fromStdString("<div>" + box + "milk</div>"));
+  evaluate(
+      "getSelection().setBaseAndExtent(document.images[0].nextSibling, 1,"
+      "document.images[0].nextSibling, 3)");
+  press(Qt::Key_Return, Qt::NoModifier, "\r");
+  type("|");
+  EXPECT_EQ(html(), "<div>" + box + "m</div><div>" + box + "|k</div>") << "instead of \"il\"";
 
   editor().setContents(QString::fromStdString("<div>" + ticked + "milk</div>"));
   evaluate("getSelection().collapse(document.images[0].parentNode, 1)");

@@ -96,6 +96,12 @@ window.ZVEditor = (() => {
     getSelection().collapseToEnd();
   }
 
+  /** For who turns to something else: what is typed after it would replace what was selected. */
+  function endSelection() {
+    if (currentRange()) getSelection().collapseToEnd();
+    savedRange?.collapse();
+  }
+
   const isLineClicked = () => clickedLine && getSelection().toString() === clickedLine;
 
   /** The engine selects it, too. What is written instead would draw the next line up. */
@@ -946,7 +952,7 @@ window.ZVEditor = (() => {
 
   /** Return would go on in the look of a pasted line, which nothing in the toolbar takes away. */
   function leavePastedLook() {
-    if (!getSelection().isCollapsed || !selected(PASTED_LOOK) || textBeside('forward')) return false;
+    if (!selected(PASTED_LOOK) || textBeside('forward')) return false;
     const isBehindText = textBeside('backward');
     // An item goes on as those around it.
     if (isBehindText && selected('li')?.closest(PASTED_LOOK)) return false;
@@ -970,7 +976,7 @@ window.ZVEditor = (() => {
 
   /** Return goes on with another box, and ends the list where the box has no text yet. */
   function continueCheckList() {
-    const line = getSelection().isCollapsed && rangeFromCheckBox();
+    const line = rangeFromCheckBox();
     if (!line) return false;
     beginStep();
     if (!textBeside('backward') && !textBeside('forward')) {
@@ -1103,11 +1109,9 @@ window.ZVEditor = (() => {
       ensureSelection();
       this.node.focus({preventScroll: true});
     }
-    /** Leaves a caret: whoever comes back and types would replace what was selected. */
     blur() {
       this.node.blur();
-      if (currentRange()) getSelection().collapseToEnd();
-      savedRange?.collapse();
+      endSelection();
     }
     enableEditing() { this.setEditable(true); }
     disableEditing() { this.setEditable(false); }
@@ -1321,6 +1325,7 @@ window.ZVEditor = (() => {
       const isChecked = target.toggleAttribute('checked');
       target.src = checkBox(isChecked).getAttribute('src');
       content.changed();
+      endSelection();
     } else if (target.matches('img')) {
       report('image-tap', {id: recordOf(target)?.id || '', url: sourceOf(target), meta: target.alt});
     } else if (target.matches('video')) {
@@ -1381,6 +1386,10 @@ window.ZVEditor = (() => {
     if (event.isComposing) return;
     passCheckBox();  // the selection's own event may be late
     const isReturn = event.key === 'Enter' && !event.shiftKey;
+    if (isReturn && !getSelection().isCollapsed) {
+      selectWholeLines();
+      exec('delete');
+    }
     if (isReturn && (breakCode() || continueCheckList() || leavePastedLook() ||
         (selected('li')?.querySelector('div,p') && insertLine()))) {
       event.preventDefault();

@@ -1302,9 +1302,10 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
       {"columns of a plain text", clipboard("", "A\tB"),
        "redA<span style=\"white-space: pre;\">\t</span>B"},
       {"a web page with a form and another page in it",
-       clipboard(R"(<i><button>A</button></i><input name="q"><textarea>t</textarea>)"
-                 R"(<select><option>o</select><iframe src="http://127.0.0.1:1/"></iframe>)",
-                 "A"),
+       clipboard(
+           R"(<i><button>A</button></i><input name="q"><meter>m</meter><textarea>t</textarea>)"
+           R"(<select><option>o</select><iframe src="http://127.0.0.1:1/"></iframe>)",
+           "A"),
        "red<i>A</i>"},
       {"buttons on lines of their own",
        clipboard(R"(<button style="display: block">A</button><button style="display: block">B)",

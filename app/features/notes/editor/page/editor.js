@@ -7,7 +7,7 @@ window.ZVEditor = (() => {
   /** Drawings stay in the text. */
   const PHOTO = 'img:not(.zv_checkbox,[src^="data:image/svg"])';
   /** Of a web page, and without use in a note. Behind what is hidden, the engine loses the caret. */
-  const PARTS_OF_PAGES = 'title,style,script,iframe,object,embed,select,textarea,' +
+  const PARTS_OF_PAGES = 'title,style,script,iframe,object,embed,select,textarea,meter,progress,' +
       'input:not([type="checkbox"]),picture > source,' +
       '[hidden],[style*="display:none"],[style*="display: none"],[style*="clip: rect("]';
   /** A note has only their lines. */

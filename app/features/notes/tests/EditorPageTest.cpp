@@ -1001,9 +1001,10 @@ TEST_F(EditorPageTest, ANoteKeepsItsLinesWhenItIsLoaded) {
                "Math.round(text.getBoundingClientRect().height / 25.6) }")
         .toInt();
   };
-  for (const char* const text :
-       {"A<br><br>B", "&nbsp;<b>A</b>", "&nbsp;<br>A", "A<br><b></b><br>B",
-        "<section>A</section><br><div>B</div>", "<i><div>A</div></i><br>B"}) {
+  for (const char* const text : {"A<br><br>B", "&nbsp;<b>A</b>", "&nbsp;<br>A", "A<br><b></b><br>B",
+                                 "<section>A</section><br><div>B</div>", "<i><div>A</div></i><br>B",
+                                 R"(<div>A <div style="display: inline">B</div> C<p>D</p></div>)",
+                                 R"(<div>A <div style="display:inline-block">B</div> C</div>)"}) {
     evaluate(QString("zvrichTextField.innerHTML = '%1'").arg(text));
     const int expected = lines();
     editor().setContents(text);

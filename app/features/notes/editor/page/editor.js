@@ -19,6 +19,8 @@ window.ZVEditor = (() => {
   /** How far a line may have moved to be found again. */
   const FAR_LINES = 100;
   const BLOCK = 'div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
+  /** Some pages put blocks into a line. */
+  const IN_LINE = '[style*="display:inline"],[style*="display: inline"]';
   const LINE_END = `br,${BLOCK}`;
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
@@ -496,7 +498,8 @@ window.ZVEditor = (() => {
   }
 
   function makeLinesOf(text) {
-    const blocks = `${BLOCK},${BOXES_OF_PAGES},pre,dl,center,.Apple-interchange-newline`;
+    const blocks = `:is(${BLOCK},${BOXES_OF_PAGES},pre,dl,center,.Apple-interchange-newline)` +
+        `:not(${IN_LINE})`;
     let line = null;
     for (const node of [...text.childNodes]) {
       const isBlock = node.matches?.(blocks);
@@ -514,7 +517,8 @@ window.ZVEditor = (() => {
   /** Of a text in no element of its own, the engine loses the next line when it changes the look. */
   function makeLines(page) {
     const boxes = [...page.querySelectorAll('div,blockquote,td,th')];
-    boxes.filter(box => box.querySelector(`:scope > :is(${BLOCK})`)).forEach(makeLinesOf);
+    boxes.filter(box => box.querySelector(`:scope > :is(${BLOCK}):not(${IN_LINE})`))
+        .forEach(makeLinesOf);
     makeLinesOf(page);
     if (!page.firstChild) page.innerHTML = NEW_LINE;
   }

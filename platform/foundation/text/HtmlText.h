@@ -19,9 +19,6 @@ body * {
 body :not(img, video, hr) { height: auto !important; }
 pre, [style*="white-space:pre"], [style*="white-space: pre"] { white-space: pre-wrap !important; }
 [style*="display: grid"], [style*="display: contents"] { display: block !important; }
-/* Its parts stood apart. A sign or check box stays beside its text. */
-:is([style*="display: grid"], [style*="display: grid"] > [style*="display: contents"])
-    > :not(li, img, input, img + *, input + *) { display: block !important; }
 li { display: list-item !important; }
 [style*="margin-left: -"] { margin-left: 0 !important; }
 [style*="nowrap"] { white-space: normal !important; }

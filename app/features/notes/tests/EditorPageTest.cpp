@@ -803,6 +803,15 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>A|Z</div>", "<style>h2 { color: red }</style>\n<h2>B</h2>\n", "<div>AB|Z</div>"},
       {"<div>A</div><div>|<br></div>", "<h1>B</h1>", "<div>A</div><div><h1>B|</h1></div>"},
       {"<div>" + box + "|</div>", list, "<div>" + box + "B</div>\n<div><p>" + box + "C|</p></div>"},
+      {"<div>" + box + "A|</div>", "<h1>B</h1><p>C<br>D</p>",
+       "<div>" + box + "AB</div><div>" + box + "C</div><div>" + box + "D|</div>"},
+      {"<div>A</div><div>|<br></div>",
+       "<div style=\"display: grid\"><b>B</b><span style=\"box-sizing: border-box\">C</span></div>",
+       "<div>A</div><div><div style=\"display: "
+       "grid\"><div><b>B</b></div><div>C</div></div><div>|</div></div>"},
+      {"<div>A|Z</div>",
+       "<div style=\"display: flex\"><b>B</b><span style=\"box-sizing: border-box\">C</span></div>",
+       "<div>A<b>B</b>&nbsp;C|Z</div>"},
       {"<div>" + box + "|</div>", "<li style=\"color:red\">B</li><li style=\"color:red\">C</li>",
        "<div style=\"color: red;\">" + box + "B</div><div style=\"color: red;\">" + box +
            "C|</div>"},
@@ -811,7 +820,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>A</div><div>" + box + "|</div>", "<div>" + ticked + "B</div><div>" + box + "C</div>",
        "<div>A</div><div><div>" + ticked + "B</div><div>" + box + "C|</div></div>"},
       {"<p>A</p><b>" + box + "|</b><div>Z</div>", "<p>B</p><p>C</p>",
-       "<p>A</p><div><p>" + box + "B</p><p>" + box + "C|</p></div><div>Z</div>"},
+       "<p>A</p><div><div>" + box + "B</div><div>" + box + "C|</div></div><div>Z</div>"},
       {"<div>" + box + "A|</div>", "<div>B</div><div>C</div>",
        "<div>" + box + "AB</div><div>" + box + "C|</div>"},
       {"<ul><li>A</li><li>|<br></li></ul>", "<ul><li>B</li></ul>" + lineEnd,
@@ -1012,9 +1021,7 @@ TEST_F(EditorPageTest, ANoteKeepsItsLinesWhenItIsLoaded) {
   }
 }
 
-TEST_F(EditorPageTest, GridsAndTablesOfOtherPagesKeepTheirWordsApartAndInSight) {
-  editor().setContents("<div style=\"display: grid\"><b>A</b><i>B</i></div>");
-  EXPECT_TRUE(becomesTrue("zvrichTextField.innerText.trim() === 'A\\nB'"));
+TEST_F(EditorPageTest, ATableThatHadNoWidthElsewhereIsSeen) {
   editor().setContents("<table style=\"width: 0px\"><tbody><tr><td>A</td></tr></tbody></table>");
   EXPECT_TRUE(becomesTrue("document.querySelector('table').offsetWidth > 0"));
 }
@@ -1024,7 +1031,10 @@ TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   QGuiApplication::clipboard()->setMimeData(clipboard("<i>A</i>", "A").release());
   const std::function<void()> kActs[] = {
       [&] { editor().insertCheckbox(false); },
-      [&] { editor().insertImagePlaceholder(); },
+      [&] {
+        editor().insertImagePlaceholder();
+        editor().replaceImagePlaceholderWithLocalImage(photo());
+      },
       [&] { press(Qt::Key_V); },
   };
   screen->startEditing();

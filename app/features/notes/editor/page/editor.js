@@ -267,8 +267,9 @@ window.ZVEditor = (() => {
     for (let i = 0; i < html.length; ++i) digest = (31 * digest + html.charCodeAt(i)) | 0;
     return digest;
   }
-  /** Without the marks of a moment. */
-  const digest = () => digestOf(content.node.innerHTML.replace(/ data-(first|holder)=""/g, ''));
+  /** Without the marks of a moment, and what a picture becomes once the app has its file. */
+  const digest = () => digestOf(content.node.innerHTML
+      .replace(/ data-(first|holder)=""|(?<=<img )(?![^>]*zv_checkbox)[^>]*/g, ''));
 
   function beginAct() {
     if (!texts) setTimeout(endAct);
@@ -719,9 +720,21 @@ window.ZVEditor = (() => {
     return isOneLine;
   }
 
+  /** Headings become lines, too, and so does what ends with a break. */
+  function partLines(page) {
+    const lines = [...page.querySelectorAll(':is(div,p,h1,h2,h3,h4,h5,h6):not(table *,li *)')];
+    for (const line of lines.reverse()) {
+      if (line.querySelector(BLOCK)) continue;
+      if (!line.lastChild?.matches?.('br')) line.append(element('br', {}));
+      unwrap(line);
+    }
+    makeLines(page);
+  }
+
   /** Each line gets a check box, unless some have theirs, and items become lines. */
   function makeCheckList(page) {
     const hasBoxes = page.querySelector(CHECKBOX);
+    if (!hasBoxes) partLines(page);
     for (const line of hasBoxes ? [] : page.querySelectorAll(':is(div,p,li):not(table *)')) {
       const first = [...line.childNodes].find(node => node.textContent.trim());
       if (first && !first.matches?.(LINE_END)) line.prepend(checkBox(false));
@@ -807,6 +820,19 @@ window.ZVEditor = (() => {
     if (!hasOwnEnd) page.append(parse(NEW_LINE).firstChild);
   }
 
+  /** Of grids and rows. The engine takes out most spans, and their words would be glued. */
+  function setPartsApart(each) {
+    const grid = '[style*="display: grid"]';
+    const row = ':is([style*="display: flex"],[style*="display: inline-flex"])';
+    const words = `:not(${BLOCK},img,img + *,:empty)`;
+    each(`:is(${grid},${grid} > [style*="display: contents"]) > ${words}`, part => {
+      const line = element('div', {});
+      part.replaceWith(line);
+      line.append(part);
+    });
+    each(`${row} > ${words}`, part => part.after(' '));
+  }
+
   /**
    * Without what belongs to a page and not to its text. The text gets it only then: the engine
    * undoes no changes but its own.
@@ -820,6 +846,7 @@ window.ZVEditor = (() => {
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
+    setPartsApart(each);
     // Around the lines of a shared document.
     each('b', node => node.style.fontWeight === 'normal' && unwrap(node));
     if (page.querySelector(BLOCK)) makeLines(page);

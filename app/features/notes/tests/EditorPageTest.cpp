@@ -1613,6 +1613,29 @@ TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
     press(Qt::Key_V);
     EXPECT_TRUE(driver.waitUntil([&] { return lines() == expected; }, kPatience)) << lines();
   }
+  struct {
+    const char* text;
+    const char* first;
+    int count;
+    const char* left;
+    const char* moved;
+  } const kBreaks[] = {
+      {"<div>A<br>B</div><div>C</div>", "B", 1, "<div>A<br>C<br></div>",
+       "<div>A<br><div>B</div>C<br></div>"},
+      {"<div>A</div><div>B<br>C</div>", "A", 2, "<div>C</div>",
+       "<div>A</div><div>B</div><div>C</div>"},
+  };
+  for (const auto& [text, first, count, left, moved] : kBreaks) {
+    editor().setContents(text);
+    evaluate(
+        QString("getSelection().removeAllRanges(); find('%1'); getSelection().collapseToStart()")
+            .arg(first));
+    for (int i = 0; i < count; ++i) press(Qt::Key_Down, Qt::ShiftModifier);
+    press(Qt::Key_X);
+    EXPECT_TRUE(driver.waitUntil([&] { return html() == left; }, 10)) << html();
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return html() == moved; }, 10)) << html();
+  }
 }
 
 TEST_F(EditorPageTest, ALineThatWasClickedMovesAsAWhole) {

@@ -391,13 +391,16 @@ window.ZVEditor = (() => {
   function deleteSelected() {
     select(currentRange().cloneRange());  // of a word that was clicked twice, it would take a space along
     const isPlain = !isBehindTable(...endsOf(currentRange())[1]);
-    const isWhole = !nodeBeforeRange(currentRange());
+    const before = nodeBeforeRange(currentRange());
     const first = selected(BLOCK);
     first.toggleAttribute('data-first', isPlain);
     run('delete');
     first.removeAttribute('data-first');
+    const isBehindBreak = nodeBeforeRange(currentRange())?.matches?.('br');
     // Below a text in no element of its own, such as a table's cell has, it leaves a break.
-    if (isWhole && nodeBeforeRange(currentRange())?.matches?.('br')) run('delete');
+    if (!before && isBehindBreak) run('delete');
+    // With a line below a break, it takes that, too: the next one would join the line above.
+    if (before?.matches?.('br') && !isBehindBreak) run('insertLineBreak');
     // It would go on there with the letters of the first one.
     if (!first.isConnected) select(currentRange().cloneRange());
   }
@@ -562,7 +565,7 @@ window.ZVEditor = (() => {
     const lineEnd = () => parse(LINE_END_MARK).firstChild;
     const blankAt = side => {
       let line = holder[side];
-      while (line?.[side]?.matches?.(BLOCK)) line = line[side];
+      while (line?.[side]?.matches?.(LINE_END)) line = line[side];
       if (!line?.matches?.(`:is(${LINE_END}):not(hr,table)`) || !isBlank(line)) return null;
       while (line.parentNode !== holder && line.parentNode.childNodes.length === 1) {
         line = line.parentNode;
@@ -572,7 +575,10 @@ window.ZVEditor = (() => {
     const first = isInLine && blankAt('firstChild');
     const last = blankAt('lastChild');
     const before = last?.previousSibling;
-    if (before) last.replaceWith(lineEnd());
+    if (before) {
+      last.remove();
+      holder.append(lineEnd());
+    }
     if (first && first === before) first.remove();
     else if (first?.nextSibling) first.replaceWith(lineEnd());
   }
@@ -585,8 +591,9 @@ window.ZVEditor = (() => {
     if (!node.contains(range.endContainer)) range.setEnd(node, node.childNodes.length);
     const holder = element('div', {});
     holder.append(inert.importNode(range.cloneContents(), true));
+    holder.normalize();
     // At an end of a line or format, the engine would drop a space.
-    const texts = nodesOf(holder, NodeFilter.SHOW_TEXT).filter(text => text.data);
+    const texts = nodesOf(holder, NodeFilter.SHOW_TEXT);
     if (texts.length && holder.firstElementChild) {
       texts[0].data = texts[0].data.replace(/^ /, '\xa0');
       texts.at(-1).data = texts.at(-1).data.replace(/ $/, '\xa0');

@@ -836,6 +836,8 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<ul><li>|<br></li><li>Z</li></ul>", "<li>B</li>", "<ul><li>B|</li><li>Z</li></ul>"},
       {"<div>A|Z</div>", "<a href=\"http://h/\"><h2>B</h2></a>",
        "<div>A<a href=\"http://h/\">B</a>|Z</div>"},
+      {"<div>A|Z</div>", "<div>B <div style=\"display: inline\">C</div> D</div>",
+       "<div>AB C D|Z</div>"},
       {"<div>A|Z</div>", "<div>" + drawing + "<p>B</p></div>",
        "<div>A</div><div><div>" + drawing + "</div></div><div>B|Z</div>"},
       {"<div>" + box + "A|</div><div>Z</div>",

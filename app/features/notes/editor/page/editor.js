@@ -20,7 +20,8 @@ window.ZVEditor = (() => {
   const FAR_LINES = 100;
   const BLOCK = 'div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
   /** Some pages put blocks into a line. */
-  const IN_LINE = '[style*="display:inline"],[style*="display: inline"]';
+  const BLOCK_IN_LINE = ':is(div,p,h1,h2,h3,h4,h5,h6)' +
+      ':is([style*="display:inline"],[style*="display: inline"])';
   const LINE_END = `br,${BLOCK}`;
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
@@ -502,8 +503,7 @@ window.ZVEditor = (() => {
   }
 
   function makeLinesOf(text) {
-    const blocks = `:is(${BLOCK},${BOXES_OF_PAGES},pre,dl,center,.Apple-interchange-newline)` +
-        `:not(${IN_LINE})`;
+    const blocks = `${BLOCK},${BOXES_OF_PAGES},pre,dl,center,.Apple-interchange-newline`;
     let line = null;
     for (const node of [...text.childNodes]) {
       const isBlock = node.matches?.(blocks);
@@ -520,9 +520,10 @@ window.ZVEditor = (() => {
 
   /** Of a text in no element of its own, the engine loses the next line when it changes the look. */
   function makeLines(page) {
+    page.querySelectorAll(BLOCK_IN_LINE).forEach(
+        node => makeLine(node, node.matches('div,p') ? 'span' : 'b'));
     const boxes = [...page.querySelectorAll('div,blockquote,td,th')];
-    boxes.filter(box => box.querySelector(`:scope > :is(${BLOCK}):not(${IN_LINE})`))
-        .forEach(makeLinesOf);
+    boxes.filter(box => box.querySelector(`:scope > :is(${BLOCK})`)).forEach(makeLinesOf);
     makeLinesOf(page);
     if (!page.firstChild) page.innerHTML = NEW_LINE;
   }

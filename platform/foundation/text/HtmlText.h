@@ -22,8 +22,9 @@ pre, [style*="white-space:pre"], [style*="white-space: pre"] { white-space: pre-
 li { display: list-item !important; }
 [style*="margin-left: -"] { margin-left: 0 !important; }
 [style*="nowrap"] { white-space: normal !important; }
+[style*="min-content"] { width: auto !important; }
 table { display: block; width: fit-content !important; overflow-x: auto; }
-ul, ol { padding-left: 24px; }
+ul, ol { padding-left: 24px !important; }
 blockquote { margin: 4px 0; padding-left: 12px; border-left: 3px solid #d5dae2; }
 img, video { height: auto; }
 )";

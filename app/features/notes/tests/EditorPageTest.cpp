@@ -280,15 +280,17 @@ TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
 }
 
 TEST_F(EditorPageTest, AWordThatIsDeletedLeavesTheSpacesAroundIt) {
-  editor().setContents("<div>an old man</div>");
   screen->startEditing();
-  evaluate("0");
-  driver.wait(0.6);  // else the clicks count with those before
-  driver.tap(editor().webView().convert({48, 20}, nullptr), 2);
-  ASSERT_TRUE(becomesTrue("getSelection().toString() === 'old'"));
-  press(Qt::Key_Backspace, Qt::NoModifier);
-  type("young");
-  EXPECT_EQ(html(), "<div>an young man</div>");
+  for (const double place : {48, 60}) {  // the second one is in the right half of the "d"
+    editor().setContents("<div>an old man</div>");
+    evaluate("0");
+    driver.wait(0.6);  // else the clicks count with those before
+    driver.tap(editor().webView().convert({place, 20}, nullptr), 2);
+    ASSERT_TRUE(becomesTrue("getSelection().toString() === 'old'")) << place;
+    press(Qt::Key_Backspace, Qt::NoModifier);
+    type("young");
+    EXPECT_EQ(html(), "<div>an young man</div>");
+  }
 }
 
 TEST_F(EditorPageTest, TheLastItemStaysOneWhereItIsMoved) {
@@ -794,8 +796,11 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
   } kCases[] = {
       {"<div>A|Z</div>", "<h1>B</h1>", "<div>AB|Z</div>"},
       {"<div>A|</div>", "<span style=\"white-space: pre-wrap\">B\nC</span>",
-       "<div>A<span style=\"white-space: pre;\">B</span></div>"
-       "<span style=\"white-space: pre;\">C|</span>"},
+       "<div>AB</div><div>C|</div>"},
+      {"<div>" + box + "|</div>", "<span style=\"white-space: pre-wrap\">B\nC</span>",
+       "<div>" + box + "B</div><div>" + box + "C|</div>"},
+      {"<div>A|</div>", "B ", "<div>AB |</div>"},
+      {"<div>A|Z</div>", "B&nbsp;", "<div>AB |Z</div>"},
       {"<div>A|Z</div>", "<ol>\n<li>\nB</li></ol>" + lineEnd, "<div>AB|Z</div>"},
       {"<div>A|</div>", "<div>" + box + "B</div>" + lineEnd, "<div>AB|</div>"},
       {"<div>A|</div><div>Z</div>", "<div>" + lineEnd + "B</div>" + lineEnd,
@@ -1324,6 +1329,8 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
        clipboard(R"(<button style="display: block">A</button><button style="display: block">B)",
                  "A"),
        "redA</div><div>B</div><div><br>"},
+      {"a smiley", clipboard(R"(<i>A</i><img alt="😂" src="http://127.0.0.1:1/a">)", "A"),
+       "red<i>A</i>😂"},
       {"a drawing, which no picture service takes",
        clipboard(R"(<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)", "A"),
        R"(red<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)"},

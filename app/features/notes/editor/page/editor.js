@@ -9,7 +9,8 @@ window.ZVEditor = (() => {
   /** Of a web page, and without use in a note. Behind what is hidden, the engine loses the caret. */
   const PARTS_OF_PAGES = 'title,style,script,iframe,object,embed,select,textarea,meter,progress,' +
       'input:not([type="checkbox"]),picture > source,' +
-      '[hidden],[style*="display:none"],[style*="display: none"],[style*="clip: rect("]';
+      '[hidden],[style*="display:none"],[style*="display: none"],[style*="clip: rect("],' +
+      '[style*="left: -9999px"]';
   /** A note has only their lines. */
   const BOXES_OF_PAGES = 'article,aside,details,fieldset,figcaption,figure,footer,form,header,' +
       'legend,main,nav,section,summary,' +
@@ -18,6 +19,7 @@ window.ZVEditor = (() => {
   const MANY_LINES = 300;
   /** How far a line may have moved to be found again. */
   const FAR_LINES = 100;
+  const SMILEYS = /^(?![\d#*])[\p{Emoji}\p{Emoji_Component}]+$/u;
   const BLOCK = 'div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
   /** Some pages put blocks into a line. */
   const BLOCK_IN_LINE = ':is(div,p,h1,h2,h3,h4,h5,h6)' +
@@ -131,6 +133,20 @@ window.ZVEditor = (() => {
     const above = Math.max(box.top, box.bottom - MENU_HEIGHT);
     const below = box.bottom + MENU_HEIGHT - innerHeight;
     if (above < 0 || below > 0) scrollBy(0, above < 0 ? above : below);
+  }
+
+  /** On the right half of its last letter, the engine selects what follows the word. */
+  function selectClickedWord({clientX, clientY}) {
+    const selection = getSelection();
+    const range = currentRange().cloneRange();
+    selection.collapseToStart();
+    selection.modify('extend', 'backward', 'character');
+    const {left, right, top, bottom} = currentRange().getBoundingClientRect();
+    const isOver = left <= clientX && clientX < right && top <= clientY && clientY < bottom;
+    if (!isOver || !selection.toString().trim()) return select(range);
+    selection.collapseToEnd();
+    selection.modify('extend', 'backward', 'word');
+    select(currentRange().cloneRange());
   }
 
   /** In the same line, or what ends the one above. */
@@ -595,7 +611,7 @@ window.ZVEditor = (() => {
     holder.normalize();
     // At an end of a line or format, the engine would drop a space.
     const texts = nodesOf(holder, NodeFilter.SHOW_TEXT);
-    if (texts.length && holder.firstElementChild) {
+    if (texts.length) {
       texts[0].data = texts[0].data.replace(/^ /, '\xa0');
       texts.at(-1).data = texts.at(-1).data.replace(/ $/, '\xa0');
     }
@@ -730,6 +746,7 @@ window.ZVEditor = (() => {
 
   /** Headings become lines, too, and so does what ends with a break. */
   function partLines(page) {
+    page.querySelectorAll('span').forEach(words => words.querySelector('br') && unwrap(words));
     const lines = [...page.querySelectorAll(':is(div,p,h1,h2,h3,h4,h5,h6):not(table *,li *)')];
     for (const line of lines.reverse()) {
       if (line.querySelector(BLOCK)) continue;
@@ -809,6 +826,12 @@ window.ZVEditor = (() => {
       }
     } else if (isBehindBox || isBehindText || isBeforeText) {
       const isJoined = joinLine(page);
+      const texts = nodesOf(page, NodeFilter.SHOW_TEXT);
+      if (isJoined && texts.length) {
+        // At an end of the line, a plain space would not show.
+        texts[0].data = texts[0].data.replace(/^[ \xa0]/, isBehindText ? ' ' : '\xa0');
+        texts.at(-1).data = texts.at(-1).data.replace(/[ \xa0]$/, isBeforeText ? ' ' : '\xa0');
+      }
       if (!isJoined && rangeFromCheckBox()) makeCheckList(page);
       const pastedBox = firstCheckBox(page);
       const isExchanged = pastedBox && range.collapsed && !isBehindText && !isBeforeText;
@@ -826,6 +849,18 @@ window.ZVEditor = (() => {
     if (isBeforeText) return page.append(lineEnd);
     const hasOwnEnd = !range.collapsed || rangeFromCheckBox() || selected('li');
     if (!hasOwnEnd) page.append(parse(NEW_LINE).firstChild);
+  }
+
+  /** Those of chats and mails show by their style alone, which the engine drops. */
+  function showSpaces(page) {
+    const texts = nodesOf(page, NodeFilter.SHOW_TEXT);
+    for (const text of texts) {
+      const box = text.parentElement.closest('pre,[style*="white-space"]');
+      if (!/^(pre|break)-/.test(box?.style.whiteSpace) || box.matches('pre')) continue;
+      const data = text === texts.at(-1) ? text.data.replace(/\n$/, '') : text.data;
+      const lines = data.replace(/^ | (?= )/gm, '\xa0').split('\n');
+      text.replaceWith(...lines.flatMap((line, i) => i ? [element('br', {}), line] : [line]));
+    }
   }
 
   /** Of grids and rows. The engine takes out most spans, and their words would be glued. */
@@ -854,12 +889,13 @@ window.ZVEditor = (() => {
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
+    // Some pages draw their smileys out of one big picture.
+    each('img', image => SMILEYS.test(image.alt) && image.replaceWith(image.alt));
+    showSpaces(page);
     setPartsApart(each);
     // Around the lines of a shared document.
     each('b', node => node.style.fontWeight === 'normal' && unwrap(node));
-    if (page.querySelector(BLOCK)) makeLines(page);
-    // The engine would drop what the page's style sheet makes of "pre" as well.
-    each('[style*="pre-wrap"]', node => (node.style.whiteSpace = 'pre'));
+    if (page.querySelector(LINE_END)) makeLines(page);
     // Unlike the source, its addresses may be those of the page.
     each('[srcset]', image => image.removeAttribute('srcset'));
     // Behind the words of a line, a break shows nothing.
@@ -1353,6 +1389,7 @@ window.ZVEditor = (() => {
     const target = event.target;
     const link = target.closest('a');
     if (event.detail > 1 && currentRange() && !target.matches('img')) {
+      selectClickedWord(event);
       leaveOutLineEnd();
       if (event.detail > 2) {
         leaveOutPictures(event);

@@ -32,6 +32,7 @@ constexpr double kSpacing = 2;
 constexpr double kRoomBelowPictures = 20;
 constexpr double kRefreshButtonTop = 70;
 constexpr double kPullDistance = 50;
+constexpr double kLookSeconds = 0.1;
 
 enum Statistic {
   kSearchShown = 30002,
@@ -167,9 +168,12 @@ bool ZVFeedListViewController::isAtTop() const {
   return collectionView()->offset().y() <= topIndent - topGuideLength();
 }
 
-/// A check tells of new entries alone, the list also of what has gone.
+/// A check tells of new entries alone, the list also of what has gone. A load that runs may bring
+/// it as it was before a change, so another one follows.
 void ZVFeedListViewController::askForNews(ZelvarSDK::StatusBlock answered) {
-  isAtTop() ? refreshWhenShown() : FileActionsViewController::askForNews(std::move(answered));
+  if (!isAtTop()) return FileActionsViewController::askForNews(std::move(answered));
+  if (!isLoading()) return refreshWhenShown();
+  afterLoad_.once(kLookSeconds, [=, this] { askForNews(answered); });
 }
 
 /// The feed begins anew with its first page, so whoever reads further down is asked first.

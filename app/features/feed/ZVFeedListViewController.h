@@ -84,5 +84,6 @@ class ZVFeedListViewController final : public FileActionsViewController,
   std::shared_ptr<ZVFeedRefreshView> refreshButton_;
   LoadingTip loadingTip_;
   platform::DelayedCalls calls_;
+  platform::Timer afterLoad_;
   platform::Observer observer_{this};
 };

@@ -411,6 +411,24 @@ TEST_F(FeedTest, AnOwnUploadComesInByItselfUnlessTheUserHasScrolled) {
   EXPECT_TRUE(driver.sees(kNews));
 }
 
+/// An editor saves as it closes. Rows that move later do so under the next tap.
+TEST_F(FeedTest, WhatIsSavedWhileTheListComesBackIsInItAtOnce) {
+  open();
+  const std::pair<const char*, int> cases[] = {{"after-the-load.txt", 0},
+                                               {"during-the-load.txt", 200}};
+  for (const auto& [name, loadMs] : cases) {
+    phone.run(
+        [&] { feed->navigationController()->push(std::make_shared<ui::ViewController>(), false); });
+    rest();
+    world.home.access().faults().add({.value = loadMs, .command = kList});
+    phone.run([&] { feed->navigationController()->pop(true); });
+    driver.wait(0.1);
+    addFiles({name});
+    phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
+    EXPECT_TRUE(driver.waitForText(name, 0.5)) << name;
+  }
+}
+
 TEST_F(FeedTest, ManyOwnUploadsShareTheirReloads) {
   open();
   const auto requests = [&] { return world.home.access().faults().count(kList); };

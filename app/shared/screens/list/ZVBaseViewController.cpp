@@ -173,12 +173,13 @@ void ZVBaseViewController::observeLists() {
   observer_.observe(kListsChangedNotification, [this](const platform::Notification& note) {
     if (note.object.as<CloudLists>()->overlap(shownLists())) refreshWhenShown();
   });
+  observer_.observe(kCloudChangedNotification, [this](const auto&) {
+    if (isLookedAt()) askAfterChange();
+  });
   // Nobody asks while the app is in the background.
-  for (const QString& name : {kCloudChangedNotification, platform::kApplicationDidBecomeActive}) {
-    observer_.observe(name, [this](const auto&) {
-      if (isLookedAt()) ask();
-    });
-  }
+  observer_.observe(platform::kApplicationDidBecomeActive, [this](const auto&) {
+    if (isLookedAt()) ask();
+  });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
     if (!CloudNetworkUtils::isNetworkEnable() || !isLookedAt()) return;
     hasLoadFailed() ? loadAgain() : ask();
@@ -191,17 +192,22 @@ void ZVBaseViewController::observeLists() {
   });
 }
 
-/// At once, but throttled: many uploads may end in one second.
-void ZVBaseViewController::ask() {
-  using platform::Application;
-  if (Application::shared()->state() == Application::State::background) return;
+/// At once, but throttled: many uploads may end in one second. Only changes hold each other back:
+/// what an editor saves as it closes arrives just after the list has asked for its own reasons.
+void ZVBaseViewController::askAfterChange() {
   if (pause_.isActive()) {
     asksAgain_ = true;
     return;
   }
   pause_.once(kPauseSeconds, [this] {
-    if (std::exchange(asksAgain_, false) && isLookedAt()) ask();
+    if (std::exchange(asksAgain_, false) && isLookedAt()) askAfterChange();
   });
+  ask();
+}
+
+void ZVBaseViewController::ask() {
+  using platform::Application;
+  if (Application::shared()->state() == Application::State::background) return;
   askForNews(platform::onMain(weakly([this](const platform::Error& error) {
     if (!error && hasLoadFailed()) loadAgain();
   })));

@@ -81,6 +81,7 @@ class ZVBaseViewController : public ZVCollectionViewController {
 
  private:
   void observeLists();
+  void askAfterChange();
   void ask();
   void loadAgain();
   void loadUnasked(bool refresh);

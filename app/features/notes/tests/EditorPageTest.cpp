@@ -1028,6 +1028,20 @@ TEST_F(EditorPageTest, ANoteKeepsItsLinesWhenItIsLoaded) {
   }
 }
 
+TEST_F(EditorPageTest, ATableGoesWithTheTextOfItsCells) {
+  editor().setContents(
+      "<div>A</div><table><tbody><tr><td>B</td><td>C</td></tr><tr><td>D</td><td>E</td></tr>"
+      "</tbody></table><div>F</div>");
+  screen->startEditing();
+  evaluate(
+      "{ const cells = document.querySelectorAll('td');"
+      "getSelection().setBaseAndExtent(cells[0].firstChild, 0, cells[3].firstChild, 1) }");
+  press(Qt::Key_X);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>A</div><div><br></div><div>F</div>"; },
+                               kPatience))
+      << html();
+}
+
 TEST_F(EditorPageTest, ATableThatHadNoWidthElsewhereIsSeen) {
   editor().setContents("<table style=\"width: 0px\"><tbody><tr><td>A</td></tr></tbody></table>");
   EXPECT_TRUE(becomesTrue("document.querySelector('table').offsetWidth > 0"));

@@ -14,7 +14,7 @@ window.ZVEditor = (() => {
   /** A note has only their lines. */
   const BOXES_OF_PAGES = 'article,aside,details,fieldset,figcaption,figure,footer,form,header,' +
       'legend,main,nav,section,summary,' +
-      'button[style*="display: block"],button[style*="display: flex"]';
+      ':is(button,label)[style*="display: block"],:is(button,label)[style*="display: flex"]';
   /** Pasted side by side, or with a new check box each, more would hold the page up for seconds. */
   const MANY_LINES = 300;
   /** How far a line may have moved to be found again. */
@@ -410,9 +410,17 @@ window.ZVEditor = (() => {
     const isPlain = !isBehindTable(...endsOf(currentRange())[1]);
     const before = nodeBeforeRange(currentRange());
     const first = selected(BLOCK);
+    const hasCells = getSelection().toString().includes('\t');
     first.toggleAttribute('data-first', isPlain);
     run('delete');
     first.removeAttribute('data-first');
+    // It would leave the first row of a table, without a word.
+    const table = hasCells && selected('table');
+    if (table && isBlank(table)) {
+      getSelection().setBaseAndExtent(table, 0, table, table.childNodes.length);
+      run('delete');
+      run('formatBlock', 'div');
+    }
     const isBehindBreak = nodeBeforeRange(currentRange())?.matches?.('br');
     // Below a text in no element of its own, such as a table's cell has, it leaves a break.
     if (!before && isBehindBreak) run('delete');

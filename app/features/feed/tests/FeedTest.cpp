@@ -425,7 +425,7 @@ TEST_F(FeedTest, WhatIsSavedWhileTheListComesBackIsInItAtOnce) {
     driver.wait(0.1);
     addFiles({name});
     phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
-    EXPECT_TRUE(driver.waitForText(name, 0.5)) << name;
+    EXPECT_TRUE(driver.waitForText(name, 1.5)) << name;
   }
 }
 

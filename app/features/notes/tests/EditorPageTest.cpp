@@ -810,6 +810,10 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>" + box + "|</div>", list, "<div>" + box + "B</div>\n<div><p>" + box + "C|</p></div>"},
       {"<div>" + box + "A|</div>", "<h1>B</h1><p>C<br>D</p>",
        "<div>" + box + "AB</div><div>" + box + "C</div><div>" + box + "D|</div>"},
+      {"<div>" + box + "A|</div>", "<blockquote><p>B</p><p>C</p></blockquote><p>D</p>",
+       "<div>" + box + "AB</div><div>" + box + "C</div><div>" + box + "D|</div>"},
+      {"<div>A|</div>", "<div style=\"left: -9999px\">C</div>",
+       "<div>AB|</div>"},  // its plain text
       {"<div>A</div><div>|<br></div>",
        "<div style=\"display: grid\"><b>B</b><span style=\"box-sizing: border-box\">C</span></div>",
        "<div>A</div><div><div style=\"display: "
@@ -1443,6 +1447,7 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
 TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {
   const QString lines = QString("a  <b\n").repeated(3000) + "c";
   const QString paragraphs = QString("<div>a&nbsp; &lt;b</div>").repeated(3000) + "<div>c</div>";
+  const QString chat = "<span style=\"white-space: pre-wrap\">" + lines.toHtmlEscaped() + "</span>";
   struct {
     std::unique_ptr<QMimeData> data;
     QString expected;
@@ -1451,6 +1456,7 @@ TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {
                  "A"),
        "A</p><div>B"},
       {clipboard("", lines.toUtf8()), paragraphs},
+      {clipboard(chat.toUtf8(), lines.toUtf8()), "a&nbsp; &lt;b<br>c"},
   };
   for (auto& [data, expected] : cases) {
     const QString before = "<div>red</div><div><br></div>";

@@ -752,10 +752,11 @@ window.ZVEditor = (() => {
     return isOneLine;
   }
 
-  /** Headings become lines, too, and so does what ends with a break. */
+  /** Headings and quotes become lines, too, and so does what ends with a break. */
   function partLines(page) {
     page.querySelectorAll('span').forEach(words => words.querySelector('br') && unwrap(words));
-    const lines = [...page.querySelectorAll(':is(div,p,h1,h2,h3,h4,h5,h6):not(table *,li *)')];
+    const lines = [...page.querySelectorAll(
+        ':is(div,p,blockquote,center,h1,h2,h3,h4,h5,h6):not(table *,li *)')];
     for (const line of lines.reverse()) {
       if (line.querySelector(BLOCK)) continue;
       if (!line.lastChild?.matches?.('br')) line.append(element('br', {}));
@@ -862,13 +863,17 @@ window.ZVEditor = (() => {
   /** Those of chats and mails show by their style alone, which the engine drops. */
   function showSpaces(page) {
     const texts = nodesOf(page, NodeFilter.SHOW_TEXT);
+    const boxes = new Set();
     for (const text of texts) {
       const box = text.parentElement.closest('pre,[style*="white-space"]');
       if (!/^(pre|break)-/.test(box?.style.whiteSpace) || box.matches('pre')) continue;
       const data = text === texts.at(-1) ? text.data.replace(/\n$/, '') : text.data;
       const lines = data.replace(/^ | (?= )/gm, '\xa0').split('\n');
       text.replaceWith(...lines.flatMap((line, i) => i ? [element('br', {}), line] : [line]));
+      boxes.add(box);
     }
+    // Around many lines, it would keep the engine busy for minutes.
+    boxes.forEach(box => (box.style.whiteSpace = ''));
   }
 
   /** Of grids and rows. The engine takes out most spans, and their words would be glued. */
@@ -1502,7 +1507,8 @@ window.ZVEditor = (() => {
       if (html || isLong || box || text.includes('\t')) {
         const pasted = tidied(html || paragraphs(text, box));
         const insertion = isLong ? `<div>${pasted}</div>` : pasted;
-        if (keepsOrder(() => exec('insertHTML', insertion))) return;
+        // Some pages copy out of a part that they hide: then there is only the text.
+        if (pasted.trim() && keepsOrder(() => exec('insertHTML', insertion))) return;
       }
       if (!text) return;
       // In bold words, the engine's own paste would lead to the beginning of the line.

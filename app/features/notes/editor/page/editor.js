@@ -867,10 +867,12 @@ window.ZVEditor = (() => {
     for (const text of texts) {
       const box = text.parentElement.closest('pre,[style*="white-space"]');
       if (!/^(pre|break)-/.test(box?.style.whiteSpace) || box.matches('pre')) continue;
+      boxes.add(box);
+      const isBetweenParts = text.parentElement.matches('ul,ol,table,thead,tbody,tfoot,tr');
+      if (isBetweenParts && !text.data.trim()) continue;
       const data = text === texts.at(-1) ? text.data.replace(/\n$/, '') : text.data;
       const lines = data.replace(/^ | (?= )/gm, '\xa0').split('\n');
       text.replaceWith(...lines.flatMap((line, i) => i ? [element('br', {}), line] : [line]));
-      boxes.add(box);
     }
     // Around many lines, it would keep the engine busy for minutes.
     boxes.forEach(box => (box.style.whiteSpace = ''));
@@ -902,8 +904,9 @@ window.ZVEditor = (() => {
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
-    // Some pages draw their smileys out of one big picture.
-    each('img', image => SMILEYS.test(image.alt) && image.replaceWith(image.alt));
+    // Some pages draw their smileys out of one big picture. What is wide is a photo.
+    each('img', image =>
+        SMILEYS.test(image.alt) && image.width < 100 && image.replaceWith(image.alt));
     showSpaces(page);
     setPartsApart(each);
     // Around the lines of a shared document.

@@ -874,7 +874,7 @@ window.ZVEditor = (() => {
       const lines = data.replace(/^ | (?= )/gm, '\xa0').split('\n');
       text.replaceWith(...lines.flatMap((line, i) => i ? [element('br', {}), line] : [line]));
     }
-    // Around many lines, it would keep the engine busy for minutes.
+    // Around many lines, such a style would keep the engine busy for minutes.
     boxes.forEach(box => (box.style.whiteSpace = ''));
   }
 

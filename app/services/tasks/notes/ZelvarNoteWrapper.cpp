@@ -40,7 +40,11 @@ ZelvarNotePicPtr localPicture(const QString& path) {
   return picture;
 }
 
-ZelvarNotePicPtr webPicture(const QString& address) {
+/// One that the note has had before keeps its size, digest and origin.
+ZelvarNotePicPtr webPicture(const QString& address, const ZelvarNotePicList& before) {
+  for (const ZelvarNotePicPtr& old : before) {
+    if (!old->picUrl().isEmpty() && address.contains(old->picUrl())) return old;
+  }
   const auto picture = std::make_shared<ZelvarNotePic>();
   picture->setPicId(QString::number(qHash(address, 0)));
   picture->setPicType(ZelvarNotePic::fromWeb);
@@ -48,13 +52,14 @@ ZelvarNotePicPtr webPicture(const QString& address) {
   return picture;
 }
 
-ZelvarNotePicList picturesAt(const QStringList& sources) {
+ZelvarNotePicList picturesAt(const QStringList& sources, const ZelvarNotePicList& before) {
   ZelvarNotePicList pictures;
   for (const QString& source : sources) {
     if (isLocalFile(source)) {
       pictures << localPicture(source);
     } else if (source.startsWith("http")) {
-      pictures << webPicture(source);
+      const ZelvarNotePicPtr picture = webPicture(source, before);
+      if (!pictures.contains(picture)) pictures << picture;
     } else {
       platform::logError(kModuleNote, "新建笔记取不到图片！ " + source);
     }
@@ -219,7 +224,7 @@ void ZelvarNoteWrapper::write(ZelvarNote& note, const QString& title, const QStr
                               const QStringList& imgSrcs) const {
   const NoteText derived = getTitle(content);
   if (!note.htmlText()) note.setHtmlText(std::make_shared<ZelvarHtml>());
-  note.htmlText()->setNotePics(picturesAt(imgSrcs));
+  note.htmlText()->setNotePics(picturesAt(imgSrcs, note.htmlText()->notePics()));
   note.htmlText()->setNoteHtmlContent(content.isNull() ? "" : content);
   note.setName(title.isEmpty() ? derived.title : title);
   note.setNoteSummary(derived.summary);

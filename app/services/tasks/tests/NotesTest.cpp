@@ -103,6 +103,12 @@ TEST_F(Notes, ArriveWithTheAddressesOfTheirPictures) {
 TEST_F(Notes, ShowThePictureThatWasPastedFromAnotherNote) {
   add("from here", {notePicture(1)});
   const QString address = wrapper->note()->thumbUrl();
+  const auto digest = [&] { return wrapper->note()->htmlText()->notePics().at(0)->picMd5(); };
+  const QByteArray before = digest();
+  ASSERT_FALSE(before.isEmpty());
+  save("still here", {address});
+  settle();
+  EXPECT_EQ(digest(), before);
   wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
   add("to here");
   save("to here", {address});

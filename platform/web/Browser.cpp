@@ -82,6 +82,8 @@ class SharedCookies final : public QObject {
   platform::Observer observer_;
 };
 
+constexpr char kFlags[] = "QTWEBENGINE_CHROMIUM_FLAGS";
+
 /// The engine takes no handler for http, so its requests reach the URL protocols as a proxy's; and
 /// nothing gets past the gateway, which alone knows whom a page may ask. By default it would also
 /// drop what is typed into a new note before it has drawn it. It reads these flags once, with its
@@ -89,15 +91,14 @@ class SharedCookies final : public QObject {
 /// itself anew to a gateway that has ended.
 QWebEngineProfile* makeProfileBehindGateway() {
   const QByteArray port = QByteArray::number(base::shared<platform::HttpGateway>()->port());
-  const char* const flags = "QTWEBENGINE_CHROMIUM_FLAGS";
-  const QByteArray given = qgetenv(flags);
-  qputenv(flags, "--proxy-server=127.0.0.1:" + port +
-                     " --proxy-bypass-list=<-loopback>"
-                     " --force-webrtc-ip-handling-policy=disable_non_proxied_udp"
-                     " --allow-pre-commit-input " +
-                     given);
+  const QByteArray given = qgetenv(kFlags);
+  qputenv(kFlags, "--proxy-server=127.0.0.1:" + port +
+                      " --proxy-bypass-list=<-loopback>"
+                      " --force-webrtc-ip-handling-policy=disable_non_proxied_udp"
+                      " --allow-pre-commit-input " +
+                      given);
   QWebEngineProfile* const profile = QWebEngineProfile::defaultProfile();
-  given.isEmpty() ? qunsetenv(flags) : qputenv(flags, given);
+  qputenv(kFlags, given);
   return profile;
 }
 
@@ -136,6 +137,8 @@ void prepare(const QStringList& schemes) {
     base::logWarning("UI", "running as root: web pages are not in a sandbox");
     qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
   }
+  // A name that is new later would move the environment while other threads read it.
+  qputenv(kFlags, qgetenv(kFlags));
   // Pages are copied into our own frames, so OpenGL gains nothing, and loading its driver would
   // delay every start of the program.
   qputenv("QT_XCB_GL_INTEGRATION", "none");

@@ -43,7 +43,7 @@ ZelvarNotePicPtr localPicture(const QString& path) {
 /// One that the note has had before keeps its size, digest and origin.
 ZelvarNotePicPtr webPicture(const QString& address, const ZelvarNotePicList& before) {
   for (const ZelvarNotePicPtr& old : before) {
-    if (!old->picUrl().isEmpty() && address.contains(old->picUrl())) return old;
+    if (old->picUrl() == address) return old;
   }
   const auto picture = std::make_shared<ZelvarNotePic>();
   picture->setPicId(QString::number(qHash(address, 0)));

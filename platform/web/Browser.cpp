@@ -137,8 +137,10 @@ void prepare(const QStringList& schemes) {
     base::logWarning("UI", "running as root: web pages are not in a sandbox");
     qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
   }
-  // A name that is new later would move the environment while other threads read it.
+  // A name that is new later would move the environment while other threads read it. The engine
+  // itself sets the second one, with its first profile.
   qputenv(kFlags, qgetenv(kFlags));
+  qputenv("force_s3tc_enable", "true");
   // Pages are copied into our own frames, so OpenGL gains nothing, and loading its driver would
   // delay every start of the program.
   qputenv("QT_XCB_GL_INTEGRATION", "none");

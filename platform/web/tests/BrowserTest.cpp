@@ -3,6 +3,7 @@
 #include <signal.h>
 
 #include <QApplication>
+#include <QProcessEnvironment>
 #include <QWebEngineView>
 
 #include "base/net/HttpServer.h"
@@ -42,6 +43,10 @@ struct Delegate final : ui::Object, desk::WebViewDelegate {
 
 /// A real page, painted among views, used as a person would.
 TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
+  const auto variables = [] {
+    return QProcessEnvironment::systemEnvironment().keys().join(' ').toStdString();
+  };
+  const std::string before = variables();
   const ui::ImageHost host;
   const ui::Driver driver;
   const auto delegate = std::make_shared<Delegate>();
@@ -64,6 +69,7 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
   EXPECT_EQ(view->title(), "题目");
   EXPECT_TRUE(qEnvironmentVariableIsEmpty("QTWEBENGINE_CHROMIUM_FLAGS"))
       << "a program that starts itself anew inherits the address of its old gateway";
+  EXPECT_EQ(variables(), before) << "the environment may move while another thread reads it";
   EXPECT_TRUE(driver.waitUntil([&] {
     return host.picture().pixelColor(600, 600) == QColor(0, 255, 0);
   })) << "it is painted like any other view";

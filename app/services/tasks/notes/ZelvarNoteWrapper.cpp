@@ -40,10 +40,14 @@ ZelvarNotePicPtr localPicture(const QString& path) {
   return picture;
 }
 
-/// One that the note has had before keeps its size, digest and origin.
+/// One that the note has had before keeps its size, digest and origin. The text no longer names its
+/// file.
 ZelvarNotePicPtr webPicture(const QString& address, const ZelvarNotePicList& before) {
   for (const ZelvarNotePicPtr& old : before) {
-    if (old->picUrl() == address) return old;
+    if (old->picUrl() != address) continue;
+    const ZelvarNotePicPtr picture = copyOf(*old);
+    picture->setLocalPath({});
+    return picture;
   }
   const auto picture = std::make_shared<ZelvarNotePic>();
   picture->setPicId(QString::number(qHash(address, 0)));
@@ -52,14 +56,14 @@ ZelvarNotePicPtr webPicture(const QString& address, const ZelvarNotePicList& bef
   return picture;
 }
 
-ZelvarNotePicList picturesAt(const QStringList& sources, const ZelvarNotePicList& before) {
+ZelvarNotePicList picturesAt(QStringList sources, const ZelvarNotePicList& before) {
+  sources.removeDuplicates();
   ZelvarNotePicList pictures;
   for (const QString& source : sources) {
     if (isLocalFile(source)) {
       pictures << localPicture(source);
     } else if (source.startsWith("http")) {
-      const ZelvarNotePicPtr picture = webPicture(source, before);
-      if (!pictures.contains(picture)) pictures << picture;
+      pictures << webPicture(source, before);
     } else {
       platform::logError(kModuleNote, "新建笔记取不到图片！ " + source);
     }

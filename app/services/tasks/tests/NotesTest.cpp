@@ -234,6 +234,16 @@ TEST_F(Notes, ATextThatIsTooLongIsToldAndBecomesSeveralNotesWhenItsEditorIsGone)
   EXPECT_EQ(joined.count("/note_pic/"), 1);
 }
 
+TEST_F(Notes, APartOfALongDraftIsListedWithAPictureThatTheCloudHasAlready) {
+  add("first", {notePicture(1)});
+  const QString address = wrapper->note()->thumbUrl();
+  type(QString("<p>some line</p>").repeated(50'000), address);
+  phone.restart();
+  phone.driver().waitFor("笔记内容过长，已分成几篇笔记");
+  world.machine.runFor(1min);
+  EXPECT_EQ(std::ranges::count(cloudNotes(), address, &ZelvarNote::thumbUrl), 1);
+}
+
 TEST_F(Notes, ALongDraftIsDividedOnceAlsoWhenAKillComesInBetween) {
   QString text;
   for (int i = 0; i < 16'500; ++i) text += QString("<p>%1 of a long text</p>").arg(i, 10);

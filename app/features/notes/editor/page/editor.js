@@ -935,7 +935,9 @@ window.ZVEditor = (() => {
     each('span', node => node.attributes.length || unwrap(node));
     // Below a table or box that ends the text, nobody could write: the caret would be in it.
     let end = page.lastElementChild;
-    while (end && !end.matches('table,pre,blockquote,div[style]')) end = end.lastElementChild;
+    while (end && !end.matches(`table,pre,blockquote,div[style] > :is(${BLOCK})`)) {
+      end = end.lastElementChild;
+    }
     return page.innerHTML + (end && !end.firstChild?.matches?.(CHECKBOX) ? NEW_LINE : '');
   }
 

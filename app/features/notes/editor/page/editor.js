@@ -139,11 +139,14 @@ window.ZVEditor = (() => {
   function selectClickedWord({clientX, clientY}) {
     const selection = getSelection();
     const range = currentRange().cloneRange();
+    const isOver = place => {
+      const {left, right, top, bottom} = place.getBoundingClientRect();
+      return left <= clientX && clientX < right && top <= clientY && clientY < bottom;
+    };
+    if (isOver(range)) return;  // with its words, to which Shift and a click add whole ones
     selection.collapseToStart();
     selection.modify('extend', 'backward', 'character');
-    const {left, right, top, bottom} = currentRange().getBoundingClientRect();
-    const isOver = left <= clientX && clientX < right && top <= clientY && clientY < bottom;
-    if (!isOver || !selection.toString().trim()) return select(range);
+    if (!isOver(currentRange()) || !selection.toString().trim()) return select(range);
     selection.collapseToEnd();
     selection.modify('extend', 'backward', 'word');
     select(currentRange().cloneRange());

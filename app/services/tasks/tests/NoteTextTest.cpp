@@ -11,6 +11,7 @@ TEST(NoteText, TitleIsTheFirstLineThatHasText) {
       {"<div></div><div>Dinner with Anna</div><div>Friday</div>", "Dinner with Anna", "Friday"},
       {"one&nbsp; two<br>three", "one\u00a0 two", "three"},
       {"word", "word", "word"},
+      {"<table><tr><td>Train</td><td>Gate</td></tr></table>", "Train", "Gate"},
       {"<pre>for (;;) {\nrun</pre>", "for (;;) { run", "for (;;) { run"},
       {"<img src=\"a\">", "图片笔记", "图片笔记"},
       {"<input type=\"checkbox\">", "", ""},

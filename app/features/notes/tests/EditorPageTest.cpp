@@ -1643,10 +1643,17 @@ TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
     EXPECT_TRUE(becomesTrue("zvrichTextField.innerText === 'A\\nC\\nB'")) << text;
   }
   const QString box = "<input type=\"checkbox\">";
-  for (const auto& [end, expected] :
-       {std::pair(Qt::Key_End, "[],[]A,[]B"), {Qt::Key_Home, "[]A,[]B,"}}) {
-    cut("<div>" + box + "A</div><div>" + box + "B</div><div><br></div>", "div div");
-    press(end);
+  const struct {
+    QString last;
+    Qt::Key key;
+    const char* expected;
+  } kItems[] = {{"<br>", Qt::Key_End, "[],[]A,[]B"},
+                {"<br>", Qt::Key_Home, "[]A,[]B,"},
+                {box + "C", Qt::Key_End, "[],[]CA,[]B"},
+                {box + "C", Qt::Key_Down, "[],[]A,[]B,[]C"}};
+  for (const auto& [last, key, expected] : kItems) {
+    cut("<div>" + box + "A</div><div>" + box + "B</div><div>" + last + "</div>", "div div");
+    press(key, key == Qt::Key_Down ? Qt::NoModifier : Qt::ControlModifier);
     press(Qt::Key_V);
     EXPECT_TRUE(driver.waitUntil([&] { return lines() == expected; }, kPatience)) << lines();
   }

@@ -803,7 +803,13 @@ window.ZVEditor = (() => {
 
   /** A line that is pasted into another one joins it; in front of it, a whole one pushes it down. */
   function fitIntoLine(page) {
+    const [start, end] = endsOf(currentRange());
     const lineEnds = [...page.querySelectorAll('.Apple-interchange-newline')];
+    // As those of other lists do, several items never join the next one.
+    const isInFront = isOfLine(nodeBefore(...start)) && textBeside('forward', end);
+    if (isInFront && !lineEnds.length && page.querySelectorAll(CHECKBOX).length > 1) {
+      lineEnds.push(page.appendChild(parse(LINE_END_MARK).firstChild));
+    }
     const behind = document.createRange();
     if (lineEnds.length) behind.setStartAfter(lineEnds.at(-1));
     behind.setEnd(page, page.childNodes.length);

@@ -594,9 +594,10 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   }
   editor().setContents("<ul><li><p>milk</p><p>eggs</p></li></ul>");
   evaluate("getSelection().collapse(document.querySelector('p').firstChild, 2)");
+  press(Qt::Key_X, Qt::NoModifier, "x");
   press(Qt::Key_Return, Qt::NoModifier, "\r");
   type("|");
-  EXPECT_EQ(html(), "<ul><li><p>mi<br>|lk</p><p>eggs</p></li></ul>");
+  EXPECT_EQ(html(), "<ul><li><p>mix<br>|lk</p><p>eggs</p></li></ul>");
 
   editor().setContents(QString::fromStdString("<div>" + box + "milk</div>"));
   evaluate(

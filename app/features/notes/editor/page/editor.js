@@ -449,6 +449,7 @@ window.ZVEditor = (() => {
   }
 
   function insertLine() {
+    beginStep();  // else what was typed before it would be taken back, too
     if (!keepsOrder(() => exec('insertParagraph'))) exec('insertLineBreak');
     beginStep();
     return true;

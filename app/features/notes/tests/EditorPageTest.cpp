@@ -1395,6 +1395,8 @@ TEST_F(EditorPageTest, WhatIsWrittenBelowAPasteIsTheNotesOwnText) {
       {"<table><tbody><tr><td>A</td></tr></tbody></table>", 0, "<div>|</div>"},
       {R"(<pre><code>A<i style="color:red">B</i></code></pre>)", 0, "<div>|</div>"},
       {R"(<div style="background:#111"><div>A</div></div>)", 0, "<div>|</div>"},
+      {R"(<div style="background:#111"><a href="http://a/"><div>A</div></a>B</div>)", 0,
+       "<div>|</div>"},
       {R"(<p style="color:red">A</p><br class="Apple-interchange-newline">)", 0, "<div>|</div>"},
       {R"(<div style="color:red">A</div><div style="color:red">B</div>)", 0,
        R"(<div style="color:red">B|</div>)"},

@@ -12,8 +12,8 @@ window.ZVEditor = (() => {
       '[hidden],[style*="display:none"],[style*="display: none"],[style*="clip: rect("],' +
       '[style*="left: -9999px"]';
   /** A note has only their lines. */
-  const BOXES_OF_PAGES = 'article,aside,details,fieldset,figcaption,figure,footer,form,header,' +
-      'legend,main,nav,section,summary,' +
+  const BOXES_OF_PAGES = 'address,article,aside,details,fieldset,figcaption,figure,footer,form,' +
+      'header,legend,main,nav,section,summary,' +
       ':is(button,label)[style*="display: block"],:is(button,label)[style*="display: flex"]';
   /** Pasted side by side, or with a new check box each, more would hold the page up for seconds. */
   const MANY_LINES = 300;
@@ -944,10 +944,10 @@ window.ZVEditor = (() => {
     each('[style=""]', node => node.removeAttribute('style'));
     each('span', node => node.attributes.length || unwrap(node));
     // Below a table or box that ends the text, nobody could write: the caret would be in it.
+    const isBox = node => node.matches('table,pre,blockquote') ||
+        (node.matches('div[style]') && node.querySelector(`${BLOCK},center,dl`));
     let end = page.lastElementChild;
-    while (end && !end.matches(`table,pre,blockquote,div[style] > :is(${BLOCK})`)) {
-      end = end.lastElementChild;
-    }
+    while (end && !isBox(end)) end = end.lastElementChild;
     return page.innerHTML + (end && !end.firstChild?.matches?.(CHECKBOX) ? NEW_LINE : '');
   }
 

@@ -574,6 +574,8 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
        "<div>" + box + "milk</div><div>|</div>"},
       {"<ul><li>" + box + "milk</li><li>" + box + "</li></ul>",
        "<ul><li>" + box + "milk</li></ul><div>|</div>"},
+      {"<ul><li>" + box + "milk<ul><li>" + box + "</li></ul></li></ul>",
+       "<ul><li>" + box + "milk</li><li>" + box + "|<br></li></ul>"},
       {"<div>" + box + picture + "</div>",
        "<div>" + box + picture + "</div><div>" + box + "|<br></div>"},
       {"<ul><li><p>milk</p><p>eggs</p></li></ul>",

@@ -1086,6 +1086,9 @@ window.ZVEditor = (() => {
       select(line);
       exec('delete');
       if (selected('li') && !leavePastedLook()) exec('insertParagraph');
+      // From an inner list, it leads to the outer one.
+      const isInList = selected('li')?.parentNode.querySelector(`:scope > li > ${CHECKBOX}`);
+      if (isInList) exec('insertHTML', checkBox(false).outerHTML);
     } else {
       // In front of what is done, it makes room for something else.
       const isDone = !textBeside('backward') && line.cloneContents().querySelector('[checked]');

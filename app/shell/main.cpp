@@ -4,6 +4,7 @@
 #include <QCommandLineParser>
 #include <QDesktopServices>
 #include <QFileInfo>
+#include <QThread>
 #include <cstdio>
 
 #include "app/services/account/ZVLoginManager.h"
@@ -15,6 +16,7 @@
 #include "app/shell/ShownPage.h"
 #include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/splash/LaunchPage.h"
+#include "base/Clock.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Process.h"
@@ -53,6 +55,7 @@ namespace {
 
 constexpr int kSamplePhotos = 24;
 constexpr double kCloudCheckSeconds = 2;
+constexpr int64_t kLongestEndMs = 2000;
 /// Ends the event loop; no status of the process.
 constexpr int kRelaunch = -2;
 
@@ -170,6 +173,15 @@ int showMissingSettings(ui::Window& screen, const QString& path) {
   return 1;
 }
 
+/// The window has gone, but the last words may be on their way from an editor to the disk.
+void waitForLastWords() {
+  const int64_t endMs = base::clock().monotonicMs() + kLongestEndMs;
+  while (Application::shared()->isEndDelayed() && base::clock().monotonicMs() < endMs) {
+    QCoreApplication::processEvents();
+    QThread::msleep(2);
+  }
+}
+
 int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   QApplication::setWindowIcon(QPixmap::fromImage(ui::namedPicture("AppLaunch").pixels()));
   desk::PhoneWindow window(options.value("title"));
@@ -200,6 +212,7 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
                    [](const auto&) { QApplication::exit(kRelaunch); });
   observer.observe("QelConnectionStatus", [path](const auto&) { followCloud(path); });
   const int status = QApplication::exec();
+  waitForLastWords();
   if (status != kRelaunch) NewQelSdkHelper::sharedInstance()->flushLog();
   return status;
 }

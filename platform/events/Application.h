@@ -49,6 +49,10 @@ class Application {
   void enterForeground();
   /// Told once, however often it is called.
   void terminate();
+  /// For what must reach the disk: the program ends when the last answer has gone, or soon after.
+  /// Any thread.
+  std::shared_ptr<void> delayEnd() const { return end_; }
+  bool isEndDelayed() const { return end_.use_count() > 1; }
 
   /// Another program opens a link with us, which arrives before we are active. False when nobody
   /// knows it.
@@ -86,6 +90,7 @@ class Application {
   std::weak_ptr<ApplicationDelegate> delegate_;
   std::atomic<State> state_ = State::inactive;
   bool terminated_ = false;
+  const std::shared_ptr<void> end_ = std::make_shared<char>();
   bool isBackgroundRefreshAvailable_ = false;
   std::optional<QByteArray> pushToken_;
   QTimeZone systemZone_ = QTimeZone::systemTimeZone();

@@ -3,6 +3,7 @@
 #include "app/features/notes/editor/ZVEditorField.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "base/Executor.h"
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/DelayedCalls.h"
 
 class ZVNoteTaskManager;
@@ -18,7 +19,8 @@ class NoteDraft {
 
   /// Something has been typed. It is written within a second.
   void changed();
-  /// The editor leaves the screen, perhaps for good: what waits is written at once.
+  /// The editor leaves the screen, perhaps for good: what waits is written at once, as it is when
+  /// the program ends.
   void flush();
   /// The text was given up, or its note deleted. Nothing is written any more.
   void end();
@@ -36,6 +38,7 @@ class NoteDraft {
   const base::Block write_;
   /// May go before the editor.
   const std::weak_ptr<ZVNoteTaskManager> saves_;
+  platform::Observer observer_;
   bool isStored_ = false;
   bool hasEnded_ = false;
   platform::DelayedCalls calls_;

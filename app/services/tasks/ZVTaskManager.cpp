@@ -4,6 +4,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "base/Clock.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/net/NetworkFacts.h"
@@ -32,7 +33,8 @@ ZVTaskManager::ZVTaskManager(platform::Queue queue) : queue_(std::move(queue)) {
 }
 
 void ZVTaskManager::onQueue(platform::Block block) {
-  queue_.runHereOrAsync([self = shared_from_this(), block = std::move(block)] { block(); });
+  const auto delay = platform::Application::shared()->delayEnd();
+  queue_.runHereOrAsync([self = shared_from_this(), delay, block = std::move(block)] { block(); });
 }
 
 template <class Read>

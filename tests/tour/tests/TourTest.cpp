@@ -207,6 +207,10 @@ class Tour : public testing::Test {
     person.waitFor("已开启");
   }
   void restart() {
+    tap({kBack, kBack, "最近"});
+    add("笔记");
+    person.type("Last-words");
+    person.waitFor("Last-words");
     app.terminate();
     ASSERT_TRUE(app.waitForFinished(60'000));
     startApp();
@@ -215,6 +219,7 @@ class Tour : public testing::Test {
     enterPin();
     tap({"文件", "笔记"});
     person.waitFor("Harbour-trip");
+    person.waitFor("Last-words");
     person.savePicture("notes");
   }
   void signOut() {

@@ -2,6 +2,7 @@
 
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/photos/ImagePicker.h"
 #include "platform/ui/view/Drawing.h"
@@ -140,9 +141,11 @@ void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {
   });
 }
 
-/// The screen is held until the answer is there, so that leaving it cannot cancel a save.
+/// The screen and the program are held until the answer is there, so that leaving them cannot
+/// cancel a save.
 void ZVEditorViewController::readUnfinishedBody(ZVEditorField::BodyAnswer answer) {
-  editorView_->readBody([self = ui::strong(this), answer](const auto& body) {
+  const auto delay = platform::Application::shared()->delayEnd();
+  editorView_->readBody([self = ui::strong(this), delay, answer](const auto& body) {
     if (body) self->lastBody_ = *body;
     // A page that has not loaded has changed nothing, but letters may wait for it.
     const bool isKnown =

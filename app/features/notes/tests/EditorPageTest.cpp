@@ -833,6 +833,8 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<div>A</div><div><div>" + ticked + "B</div><div>" + box + "C|</div></div>"},
       {"<p>A</p><b>" + box + "|</b><div>Z</div>", "<p>B</p><p>C</p>",
        "<p>A</p><div><div>" + box + "B</div><div>" + box + "C|</div></div><div>Z</div>"},
+      {"<div>" + ticked + "|Z</div>", "<p>B</p><p>C</p>",
+       "<div>" + box + "B</div><div>" + box + "C</div><div>" + ticked + "|Z</div>"},
       {"<div>" + box + "A|</div>", "<div>B</div><div>C</div>",
        "<div>" + box + "AB</div><div>" + box + "C|</div>"},
       {"<div>A</div><div>|<br></div>",

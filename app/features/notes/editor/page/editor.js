@@ -804,11 +804,12 @@ window.ZVEditor = (() => {
 
   /** A line that is pasted into another one joins it; in front of it, a whole one pushes it down. */
   function fitIntoLine(page) {
-    const [start, end] = endsOf(currentRange());
+    const [, end] = endsOf(currentRange());
     const lineEnds = [...page.querySelectorAll('.Apple-interchange-newline')];
-    // As those of other lists do, several items never join the next one.
-    const isInFront = isOfLine(nodeBefore(...start)) && textBeside('forward', end);
-    if (isInFront && !lineEnds.length && page.querySelectorAll(CHECKBOX).length > 1) {
+    // As those of other lists do, an item never joins several that are pasted in front of it.
+    const isBeforeItem = isOfLine(nodeBefore(...end)) && textBeside('forward', end);
+    if (isBeforeItem && !lineEnds.length && page.textContent.trim() && !joinLine(page)) {
+      makeCheckList(page);
       lineEnds.push(page.appendChild(parse(LINE_END_MARK).firstChild));
     }
     const behind = document.createRange();

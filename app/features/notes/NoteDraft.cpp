@@ -1,7 +1,6 @@
 #include "app/features/notes/NoteDraft.h"
 
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
-#include "platform/events/Application.h"
 
 namespace {
 
@@ -12,9 +11,7 @@ constexpr double kWriteSeconds = 1;
 NoteDraft::NoteDraft(std::shared_ptr<ZelvarNoteWrapper> note, base::Block write)
     : note_(std::move(note)),
       write_(std::move(write)),
-      saves_(ZVNoteTaskManager::sharedInstance()) {
-  observer_.observe(platform::kApplicationWillTerminate, [this](const auto&) { flush(); });
-}
+      saves_(ZVNoteTaskManager::sharedInstance()) {}
 
 NoteDraft::~NoteDraft() {
   const auto saves = saves_.lock();

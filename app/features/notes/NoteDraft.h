@@ -3,7 +3,6 @@
 #include "app/features/notes/editor/ZVEditorField.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "base/Executor.h"
-#include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/DelayedCalls.h"
 
 class ZVNoteTaskManager;
@@ -19,8 +18,7 @@ class NoteDraft {
 
   /// Something has been typed. It is written within a second.
   void changed();
-  /// The editor leaves the screen, perhaps for good: what waits is written at once, as it is when
-  /// the program ends.
+  /// The editor leaves the screen, perhaps for good: what waits is written at once.
   void flush();
   /// The text was given up, or its note deleted. Nothing is written any more.
   void end();
@@ -38,7 +36,6 @@ class NoteDraft {
   const base::Block write_;
   /// May go before the editor.
   const std::weak_ptr<ZVNoteTaskManager> saves_;
-  platform::Observer observer_;
   bool isStored_ = false;
   bool hasEnded_ = false;
   platform::DelayedCalls calls_;

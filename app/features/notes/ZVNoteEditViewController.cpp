@@ -134,6 +134,10 @@ void ZVNoteEditViewController::viewDidLoad() {
   observer_.observe(platform::kApplicationDidBecomeActive, [this](const auto&) {
     if (newsTimer_.isActive()) askForNews();
   });
+  observer_.observe(platform::kApplicationWillTerminate, [this](const auto&) {
+    if (isVisible()) draft_.changed();  // the page may not have told of the last letter yet
+    draft_.flush();
+  });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
     if (!CloudNetworkUtils::isNetworkEnable()) return;
@@ -493,6 +497,7 @@ void ZVNoteEditViewController::writeDraft() {
 /// An emptied note may be a slip, which nobody has confirmed. One may also be only a title.
 void ZVNoteEditViewController::keepDraft(const EditorBody& body) {
   if (!isEditing()) return;
+  if (noteWrapper_->isNewNote()) followNewBody(body);
   const bool isTitle =
       noteWrapper_->content().isEmpty() && !shouldAutoFixTitle_ && !titleField_->text().isEmpty();
   const bool isWorthIt = isContentChanges(body) && (isTitle || !isBodyTextEmpty(body));

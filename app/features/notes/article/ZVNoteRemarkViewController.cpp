@@ -1,6 +1,7 @@
 #include "app/features/notes/article/ZVNoteRemarkViewController.h"
 
 #include "app/features/notes/SaveQuestion.h"
+#include "platform/events/Application.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
@@ -46,6 +47,9 @@ void ZVNoteRemarkViewController::viewDidLoad() {
   content_->setFont(ui::systemFont(16));
   content_->setPlaceholder("填写备注");
   content_->setTextDelegate(this);
+  observer_.observe(platform::kApplicationWillTerminate, [this](const auto&) {
+    if (calls_.isPlanned("draft")) keepDraft();
+  });
 }
 
 /// A link may have opened the article once more, over this page. What was typed there went on from
@@ -67,11 +71,13 @@ void ZVNoteRemarkViewController::cancel() {
 
 /// The window may be closed at any moment.
 void ZVNoteRemarkViewController::didChange(ui::TextView&) {
-  if (calls_.isPlanned("draft")) return;
-  calls_.later("draft", kRemarkDraftSeconds, [this] {
-    const QString remark = trimmed(content_->text());
-    remark == article_->noteRemarks() ? article_->dropDraft() : article_->keepDraftWithMark(remark);
-  });
+  if (!calls_.isPlanned("draft"))
+    calls_.later("draft", kRemarkDraftSeconds, [this] { keepDraft(); });
+}
+
+void ZVNoteRemarkViewController::keepDraft() {
+  const QString remark = trimmed(content_->text());
+  remark == article_->noteRemarks() ? article_->dropDraft() : article_->keepDraftWithMark(remark);
 }
 
 /// A link may be closing the page.

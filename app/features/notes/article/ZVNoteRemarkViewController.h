@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/text/TextView.h"
@@ -22,9 +23,11 @@ class ZVNoteRemarkViewController final : public ui::ViewController, public ui::T
  private:
   void didChange(ui::TextView&) override;
   void cancel();
+  void keepDraft();
 
   const std::shared_ptr<ZelvarNoteWrapper> article_;
   const std::shared_ptr<ui::TextView> content_;
   bool isCancelled_ = false;
   platform::DelayedCalls calls_;
+  platform::Observer observer_;
 };

@@ -767,6 +767,27 @@ TEST_F(NoteScreens, ARemarkThatIsBeingTypedOutlivesAKillUnlessItWasGivenUp) {
   }
 }
 
+TEST_F(NoteScreens, TheLastWordBeforeTheEndIsKept) {
+  const auto end = [&] {
+    phone.run([] { platform::Application::shared()->terminate(); });
+    driver.wait(0.1);
+    phone.restart();
+    showList();
+  };
+  open(nullptr);
+  type("last");
+  driver.wait(2);
+  page.html += " word";  // the page has not told of it yet
+  end();
+  EXPECT_EQ(inCloud(), "last word: last word");
+
+  open(addNote({}, "http://example.org/story"));
+  tap("备注");
+  driver.type("remark");
+  end();
+  EXPECT_EQ(cloudNotes().back().article().comment().html_content(), "remark");
+}
+
 /// With the key, others give up a word that they compose.
 TEST_F(NoteScreens, WhoeverPressesEscapeOnceMoreWritesOn) {
   const auto escapeTwice = [&](const char* question) {

@@ -613,7 +613,7 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
   press(Qt::Key_Return, Qt::NoModifier, "\r");
   type("|");
-  EXPECT_EQ(html(), "<div>" + box + "</div><div>" + ticked + "|milk</div>") << "it stays done";
+  EXPECT_EQ(html(), "<div>" + box + "<br></div><div>" + ticked + "|milk</div>") << "it stays done";
 
   editor().setContents("<div><input type=\"checkbox\"></div>");
   evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
@@ -1082,6 +1082,12 @@ TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
     editor().redo();
     EXPECT_EQ(html(), done);
   }
+  editor().setContents(QString::fromStdString(three));
+  evaluate("document.execCommand('selectAll')");
+  editor().insertCheckbox(false);
+  evaluate("document.images[1].click()");
+  editor().undo();
+  EXPECT_EQ(html(), three) << "with the box that was ticked meanwhile";
 }
 
 TEST_F(EditorPageTest, AnUndoTakesBackNoActOfBefore) {

@@ -287,9 +287,13 @@ window.ZVEditor = (() => {
     for (let i = 0; i < html.length; ++i) digest = (31 * digest + html.charCodeAt(i)) | 0;
     return digest;
   }
-  /** Without the marks of a moment, and what a picture becomes once the app has its file. */
+  /**
+   * Without the marks of a moment, the user's ticks, which are no steps, and what a picture becomes once
+   * the app has its file.
+   */
   const digest = () => digestOf(content.node.innerHTML
-      .replace(/ data-(first|holder)=""|(?<=<img )(?![^>]*zv_checkbox)[^>]*/g, ''));
+      .replace(/ data-(first|holder)=""/g, '')
+      .replace(/(?<=<img )[^>]*/g, image => / checked/.test(image) !== / data-turned/.test(image)));
 
   function beginAct() {
     if (!texts) setTimeout(endAct);
@@ -1091,14 +1095,16 @@ window.ZVEditor = (() => {
       const isInList = selected('li')?.parentNode.querySelector(`:scope > li > ${CHECKBOX}`);
       if (isInList) exec('insertHTML', checkBox(false).outerHTML);
     } else {
-      // In front of what is done, it makes room for something else.
-      const isDone = !textBeside('backward') && line.cloneContents().querySelector('[checked]');
-      if (isDone) {
+      // In front of an item, which may be done, it makes room for another one.
+      const isInFront = !textBeside('backward');
+      if (isInFront) {
+        line.collapse(true);
         select(line);
-        exec('insertHTML', checkBox(false).outerHTML);
       }
-      if (!leavePastedLook()) insertLine();
-      exec('insertHTML', checkBox(isDone).outerHTML);
+      if (isInFront || !leavePastedLook()) insertLine();
+      if (isInFront) getSelection().modify('move', 'backward', 'character');
+      exec('insertHTML', checkBox(false).outerHTML);
+      if (isInFront) getSelection().modify('move', 'forward', 'character');
     }
     beginStep();
     return true;
@@ -1430,6 +1436,7 @@ window.ZVEditor = (() => {
     }
     if (link) event.preventDefault();
     if (target.matches(CHECKBOX)) {
+      target.toggleAttribute('data-turned');
       const isChecked = target.toggleAttribute('checked');
       target.src = checkBox(isChecked).getAttribute('src');
       content.changed();

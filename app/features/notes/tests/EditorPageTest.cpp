@@ -609,11 +609,18 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   type("|");
   EXPECT_EQ(html(), "<div>" + box + "m</div><div>" + box + "|k</div>") << "instead of \"il\"";
 
-  editor().setContents(QString::fromStdString("<div>" + ticked + "milk</div>"));
-  evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
-  press(Qt::Key_Return, Qt::NoModifier, "\r");
-  type("|");
-  EXPECT_EQ(html(), "<div>" + box + "<br></div><div>" + ticked + "|milk</div>") << "it stays done";
+  for (const auto& [text, expected] :
+       {std::pair("<div>" + ticked + "milk</div>",
+                  "<div>" + box + "</div><div>" + ticked + "|milk</div>"),
+        {"<ul><li>" + box + "milk<div>" + ticked + "eggs</div></li></ul>",
+         "<ul><li>" + box + "milk<br><div>" + box + "</div></li><li><div>" + ticked +
+             "|eggs</div></li></ul>"}}) {
+    editor().setContents(QString::fromStdString(text));
+    evaluate("getSelection().collapse([...document.images].at(-1).parentNode, 1)");
+    press(Qt::Key_Return, Qt::NoModifier, "\r");
+    type("|");
+    EXPECT_EQ(html(), expected) << "it stays done";
+  }
 
   editor().setContents("<div><input type=\"checkbox\"></div>");
   evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
@@ -1086,6 +1093,12 @@ TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   evaluate("document.execCommand('selectAll')");
   editor().insertCheckbox(false);
   evaluate("document.images[1].click()");
+  const std::string ticked = html();
+  evaluate("document.execCommand('selectAll')");
+  editor().insertCheckbox(false);
+  EXPECT_NE(html(), ticked);
+  editor().undo();
+  EXPECT_EQ(html(), ticked) << "with the boxes that were there before";
   editor().undo();
   EXPECT_EQ(html(), three) << "with the box that was ticked meanwhile";
 }

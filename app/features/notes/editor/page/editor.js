@@ -1097,14 +1097,14 @@ window.ZVEditor = (() => {
     } else {
       // In front of an item, which may be done, it makes room for another one.
       const isInFront = !textBeside('backward');
+      const insertBox = () => exec('insertHTML', checkBox(false).outerHTML);
       if (isInFront) {
         line.collapse(true);
         select(line);
+        insertBox();  // first: from the beginning of a paragraph, the engine may go above its item
       }
       if (isInFront || !leavePastedLook()) insertLine();
-      if (isInFront) getSelection().modify('move', 'backward', 'character');
-      exec('insertHTML', checkBox(false).outerHTML);
-      if (isInFront) getSelection().modify('move', 'forward', 'character');
+      if (!isInFront) insertBox();
     }
     beginStep();
     return true;
@@ -1350,6 +1350,8 @@ window.ZVEditor = (() => {
         const isExchanged = isOfLine(first);
         isExchanged ? line.selectNode(first) : line.setStart(first, 0);
         select(line);
+        // Else an undo would take this for a tick, and what was written before it along.
+        box.toggleAttribute('data-turned', isExchanged && first.hasAttribute('data-turned'));
         if (!changed) exec('delete');
         else (isExchanged ? run : exec)('insertHTML', box.outerHTML);
       }

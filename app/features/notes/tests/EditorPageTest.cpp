@@ -570,6 +570,8 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
   } kCases[] = {
       {ticked + "milk", "<div>" + ticked + "milk</div><div>" + box + "|<br></div>"},
       {"<div>" + box + "milk</div>", "<div>" + box + "milk</div><div>" + box + "|<br></div>"},
+      {"<div>" + box + "milk<br></div>",
+       "<div>" + box + "milk<br></div><div>" + box + "|<br></div>"},
       {"<div>" + box + "milk</div><div>" + box + "</div>",
        "<div>" + box + "milk</div><div>|</div>"},
       {"<ul><li>" + box + "milk</li><li>" + box + "</li></ul>",
@@ -584,12 +586,10 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
        "<div>" + box + "milk</div><div>eggs</div><div>|</div>"},
   };
   for (const auto& [line, expected] : kCases) {
+    screen->stopEditing();
     editor().setContents(QString::fromStdString(line));
+    evaluate("getSelection().removeAllRanges()");
     screen->startEditing();
-    evaluate(
-        "{ let last = document.querySelector('#zvrichTextField');"
-        "while (last.lastChild.hasChildNodes()) last = last.lastChild;"
-        "getSelection().selectAllChildren(last); getSelection().collapseToEnd() }");
     press(Qt::Key_Return, Qt::NoModifier, "\r");
     type("|");
     EXPECT_EQ(html(), expected) << line;

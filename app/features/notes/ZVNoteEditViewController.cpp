@@ -398,16 +398,20 @@ void ZVNoteEditViewController::followNewBody(const EditorBody& body) {
 }
 
 void ZVNoteEditViewController::addImage(const QString& placeholder, Picture picture) {
-  // The screen is held: a save may be waiting for this picture. It is let go on the main thread.
-  Queue::global().async([self = ui::strong(this), placeholder, picture]() mutable {
-    Queue::main().async([self = std::move(self), placeholder, path = writePicture(picture())] {
-      if (path.isNull()) {
-        ZVMessageTip::error("添加照片失败");
-      } else {
-        self->unsavedPictures_ << path;
-      }
-      self->endAddingImage(placeholder, path);
-    });
+  // The screen and the program are held: a save may be waiting for this picture. The screen is let
+  // go on the main thread.
+  const auto delay = Application::shared()->delayEnd();
+  Queue::global().async([self = ui::strong(this), delay, placeholder, picture]() mutable {
+    Queue::main().async(
+        [self = std::move(self), delay, placeholder, path = writePicture(picture())] {
+          if (path.isNull()) {
+            ZVMessageTip::error("添加照片失败");
+          } else {
+            self->unsavedPictures_ << path;
+          }
+          self->endAddingImage(placeholder, path);
+          self->writeDraft();
+        });
   });
 }
 

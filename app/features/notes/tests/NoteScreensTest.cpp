@@ -511,6 +511,23 @@ TEST_F(NoteScreens, ASaveWaitsForThePicturesThatWerePastedRightBefore) {
   EXPECT_EQ(inCloud(), "text: text<picture><picture><picture>");
 }
 
+TEST_F(NoteScreens, APictureThatWasPastedRightBeforeTheEndIsKept) {
+  open(nullptr);
+  type("text");
+  page.placeholders = {"1"};
+  web->clipboard = ui::pngFile(ui::Image::ofColor(Qt::red, {8, 8}));
+  const bool isEndDelayed = phone.get([&] {
+    web->events.said("editor", "callback-image-pasted:id=1~count=1");
+    return platform::Application::shared()->isEndDelayed();
+  });
+  EXPECT_TRUE(isEndDelayed);
+  phone.run([] { platform::Application::shared()->terminate(); });
+  driver.wait(0.1);
+  phone.restart();
+  showList();
+  EXPECT_EQ(inCloud(), "text: text<picture>");
+}
+
 TEST_F(NoteScreens, WhatIsTypedRightBeforeAPictureIsChosenOutlivesAKill) {
   addPhotoToLibrary();
   open(addNote("text"));

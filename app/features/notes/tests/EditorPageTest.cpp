@@ -584,6 +584,8 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
        "<ul><li><p>milk</p><p>eggs</p></li><li><p>|</p></li></ul>"},
       {"<div>" + box + "milk</div><div>eggs</div>",
        "<div>" + box + "milk</div><div>eggs</div><div>|</div>"},
+      {R"(<div><span style="color:red">milk</span><br></div>)",
+       R"(<div><span style="color:red">milk</span><br></div><div>|</div>)"},
   };
   for (const auto& [line, expected] : kCases) {
     screen->stopEditing();

@@ -97,9 +97,10 @@ window.ZVEditor = (() => {
     if (savedRange) return select(savedRange);
     let last = content.node;
     while (last.lastChild?.hasChildNodes()) last = last.lastChild;
-    // Behind a break, it would look the same, but Return would find itself on a line of its own.
-    const isBreak = last.lastChild?.matches?.('br');
-    getSelection().collapse(last, last.childNodes.length - (isBreak ? 1 : 0));
+    getSelection().selectAllChildren(last);
+    getSelection().collapseToEnd();
+    // Behind a break or a format, it would look the same, but Return would not see the line's words.
+    getSelection().modify('move', 'forward', 'lineboundary');
   }
 
   /** For who turns to something else: what is typed after it would replace what was selected. */

@@ -386,6 +386,16 @@ TEST_F(EditorPageTest, WhatIsWrittenBelowAPictureIsALineOfItsOwn) {
   type("你");
   type("好");
   EXPECT_TRUE(html().ends_with("\"></div><div>你好</div><div>BC</div><div>A</div>")) << html();
+
+  driver.tap(editor().webView().convert({100, 100}, nullptr));
+  editor().execEditCommand(ZVEditCommand::unorderedList);
+  type("D");
+  EXPECT_TRUE(body().html.contains("\"></div><div><ul><li>D</li></ul></div><div>你好")) << html();
+
+  driver.tap(editor().webView().convert({100, 100}, nullptr));
+  editor().insertCheckbox(false);
+  type("E");
+  EXPECT_TRUE(body().html.contains("\"></div><div><input type=\"checkbox\">E")) << html();
 }
 
 TEST_F(EditorPageTest, ReturnBelowAPictureMakesOneLine) {

@@ -442,6 +442,7 @@ window.ZVEditor = (() => {
   function exec(command, value) {
     ensureSelection();
     if (command !== 'undo') beginAnew();
+    if (command.endsWith('List')) leavePicture();  // the list would begin in front of it
     const own = {indent, insertHTML, delete: deleteSelected, undo: turn, redo: turn}[command];
     const change = () => own ? own(value ?? command) : run(command, value);
     const isMoved = command === 'insertHTML' ||
@@ -1316,6 +1317,7 @@ window.ZVEditor = (() => {
     insertCheckbox(checked) {
       endAct();
       ensureSelection();
+      leavePicture();
       const selection = getSelection();
       const range = currentRange().cloneRange();
       selection.collapseToEnd();

@@ -7,7 +7,6 @@
 #include <QJsonDocument>
 #include <QMimeData>
 #include <QMouseEvent>
-#include <QPointer>
 #include <QQuickItem>
 #include <QQuickWidget>
 #include <QRegularExpression>
@@ -260,6 +259,8 @@ EnginePage::EnginePage(desk::WebPageEvents& events)
 
 EnginePage::~EnginePage() {
   page_->disconnect(this);
+  // First: it answers what it was asked last.
+  delete std::exchange(page_, nullptr);
 }
 
 // --- Loading ---
@@ -449,9 +450,8 @@ void EnginePage::scrollTo(QPointF offset) {
   if (isThere || std::exchange(scrolling_, true)) return;
   given_ << offset;
   const auto script = QStringLiteral("window.scrollTo(%1, %2)").arg(offset.x()).arg(offset.y());
-  const QPointer<QWebEnginePage> alive(page_);
-  page_->runJavaScript(script, kOwnWorld, [this, alive, offset](const QVariant&) {
-    if (!alive) return;
+  page_->runJavaScript(script, kOwnWorld, [this, offset](const QVariant&) {
+    if (!page_) return;
     scrolling_ = false;
     if (wanted_ != offset) scrollTo(wanted_);
   });

@@ -241,6 +241,14 @@ TEST_F(PageTest, AHandleAtTheEdgeOfAPageCanBeDragged) {
   EXPECT_TRUE(waitForColor({300, 300}, Qt::blue));
 }
 
+TEST_F(PageTest, APageMayGoWhileItScrolls) {
+  view->loadHtml("<body style='margin:0;background:#0f0'><div style='height:5000px'>");
+  ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
+  ASSERT_TRUE(driver.waitUntil([&] { return view->scrollView().largestOffset().y() > 4000; }, 60));
+  view->scrollView().setOffset({0, 1000});
+  view->scrollView().setOffset({0, 2000});
+}
+
 /// It tells late where it was put.
 TEST_F(PageTest, APageStaysWhereItWasScrolledLast) {
   view->loadHtml(R"(<body style='margin:0;background:#0f0'><div style='height:5000px'><script>

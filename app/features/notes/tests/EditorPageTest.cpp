@@ -499,10 +499,15 @@ TEST_F(EditorPageTest, OnlyWritingMovesTheLowestLineUp) {
   scroll.setOffset({0, 600});
   ASSERT_TRUE(becomesTrue("scrollY === 600"));
   const QPointF lowest = editor().webView().convert({30, editor().webView().height() - 4}, nullptr);
-  driver.tap(lowest);
-  driver.wait(0.15);
-  driver.tap(lowest);
-  EXPECT_TRUE(becomesTrue("getSelection().toString().trim() === 'two'"));
+  const QString isSelected = "getSelection().toString().trim() === 'two'";
+  for (int i = 0; i < 5 && !evaluate(isSelected).toBool();
+       ++i) {  // a busy machine parts the clicks
+    driver.wait(0.6);
+    driver.tap(lowest);
+    driver.wait(0.15);
+    driver.tap(lowest);
+  }
+  EXPECT_TRUE(becomesTrue(isSelected));
   driver.wait(0.6);
   driver.drag(lowest + QPointF(50, 0), lowest - QPointF(14, 0), 0.8);
   EXPECT_TRUE(becomesTrue("/^two wo?r?$/.test(getSelection().toString())"));

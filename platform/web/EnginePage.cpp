@@ -354,6 +354,7 @@ void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
     case QWebEngineLoadingInfo::LoadSucceededStatus:
       // The surface may be a new one, which nobody listens to yet.
       stale_ = true;
+      scrolling_ = false;  // a process that has ended never answers
       events_.repainted();
       if (focused_) setFocused(true);
       return events_.finished();

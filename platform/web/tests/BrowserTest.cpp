@@ -388,10 +388,14 @@ TEST(Browser, TellsWhenThePagesProcessHasEndedAndShowsTheNextPage) {
   view->setDelegate(delegate.get());
   window->makeKeyAndVisible();
   const auto shows = [&](const char* color) {
-    view->loadHtml("<body style='background:" + QByteArray(color) + "'>");
     return driver.waitUntil([&] { return host.picture().pixelColor(300, 300) == QColor(color); },
                             60);
   };
+  const auto load = [&](const QByteArray& color) {
+    view->loadHtml("<body style='background:" + color +
+                   "'><p style='height:2000px'><p style='height:2000px;background:#ff0000'>");
+  };
+  load("#00ff00");
   ASSERT_TRUE(shows("#00ff00"));
   for (QWidget* widget : QApplication::allWidgets()) {
     const auto* engine = qobject_cast<QWebEngineView*>(widget);
@@ -400,7 +404,12 @@ TEST(Browser, TellsWhenThePagesProcessHasEndedAndShowsTheNextPage) {
   }
   ASSERT_TRUE(driver.waitUntil([&] { return delegate->error.has_value(); }, 60));
   EXPECT_EQ(delegate->error->code, -1005);
+  view->scrollView().setOffset({0, 1000});  // never answered
+  load("#0000ff");
   EXPECT_TRUE(shows("#0000ff"));
+  EXPECT_TRUE(driver.waitUntil([&] { return view->scrollView().largestOffset().y() > 3000; }, 60));
+  view->scrollView().setOffset({0, 3000});
+  EXPECT_TRUE(shows("#ff0000"));
   window->setHidden(true);
 }
 

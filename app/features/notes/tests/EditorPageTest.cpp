@@ -564,6 +564,16 @@ TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
   EXPECT_EQ(html(), "<div>A whole story. The end.</div>");
 }
 
+TEST_F(EditorPageTest, WhatWasSelectedWhileReadingIsNotReplaced) {
+  editor().setContents("A whole story.");
+  editor().webView().becomeFocus();
+  press(Qt::Key_A);
+  ASSERT_TRUE(becomesTrue("!getSelection().isCollapsed"));
+  screen->startEditing();
+  type(" The end.");
+  EXPECT_EQ(html(), "<div>A whole story. The end.</div>");
+}
+
 TEST_F(EditorPageTest, WhoeverComesBackFromTheTitleReplacesNothing) {
   editor().setContents("A whole story.");
   screen->startEditing();

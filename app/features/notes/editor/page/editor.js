@@ -1232,7 +1232,9 @@ window.ZVEditor = (() => {
     enableEditing() { this.setEditable(true); }
     disableEditing() { this.setEditable(false); }
     setEditable(isEditable) {
-      if (this.node.isContentEditable !== isEditable) this.node.contentEditable = isEditable;
+      if (this.node.isContentEditable === isEditable) return;
+      endSelection();  // made to be copied, say
+      this.node.contentEditable = isEditable;
     }
     isMultiline() { return this.multiline; }
     setMultiline(multiline) { this.multiline = multiline; }

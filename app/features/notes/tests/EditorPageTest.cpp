@@ -345,6 +345,18 @@ TEST_F(EditorPageTest, BackspaceTakesOutThePictureThatWasClicked) {
   EXPECT_EQ(html(), "<div><br></div><div>A</div>");
 }
 
+TEST_F(EditorPageTest, TheMenuOfAPictureThatIsSelectedCutsTheSelection) {
+  const QString picture = photo();
+  editor().setContents("<div>A</div><img src=\"" + picture + "\"><div>B</div>", {picture});
+  screen->startEditing();
+  ASSERT_TRUE(becomesTrue("document.images[0]?.naturalWidth === 320"));
+  press(Qt::Key_A);
+  ASSERT_TRUE(becomesTrue("!getSelection().isCollapsed"));
+  editor().webView().page()->openMenu({100, 150});
+  press(Qt::Key_X);
+  EXPECT_TRUE(becomesTrue("document.images.length === 0"));
+}
+
 TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutThePicturesBesideIt) {
   const QString picture = photo();
   const QString image = "<img src=\"" + picture + "\">";
@@ -572,6 +584,16 @@ TEST_F(EditorPageTest, WhatWasSelectedWhileReadingIsNotReplaced) {
   screen->startEditing();
   type(" The end.");
   EXPECT_EQ(html(), "<div>A whole story. The end.</div>");
+}
+
+TEST_F(EditorPageTest, ATapBehindALineThatWrapsBeginsEditingThere) {
+  editor().setContents(QString("字").repeated(60));
+  driver.wait(0.6);  // the page does not show it yet
+  driver.tap(editor().webView().convert({editor().bounds().width() - 5, 20}, nullptr));
+  ASSERT_TRUE(becomesTrue("getSelection().anchorOffset > 0"));
+  press(Qt::Key_Home, Qt::NoModifier);
+  type("|");
+  EXPECT_TRUE(html().starts_with("<div>|")) << html();
 }
 
 TEST_F(EditorPageTest, WhoeverComesBackFromTheTitleReplacesNothing) {

@@ -105,7 +105,8 @@ window.ZVEditor = (() => {
 
   /** For who turns to something else: what is typed after it would replace what was selected. */
   function endSelection() {
-    if (currentRange()) getSelection().collapseToEnd();
+    // A caret behind a line that wraps would go to the next one.
+    if (currentRange()?.collapsed === false) getSelection().collapseToEnd();
     savedRange?.collapse();
   }
 
@@ -1579,9 +1580,10 @@ window.ZVEditor = (() => {
     });
   }
   // A tap on a text puts the caret there, and editing begins at the caret. One on a picture leaves it
-  // where it was.
-  content.node.addEventListener('pointerdown', ({target}) => {
+  // where it was. The menu of the right button is for what is selected.
+  content.node.addEventListener('pointerdown', ({target, button}) => {
     if (!target.matches(target.isContentEditable ? PHOTO : 'img,video')) return;
+    if (button && getSelection().containsNode(target)) return;
     const range = document.createRange();
     range.setStartAfter(target);
     select(range);

@@ -343,6 +343,7 @@ void ZVNoteEditViewController::editorViewDidTouched(ZVEditorView& editor) {
 void ZVNoteEditViewController::stopEditing() {
   titleField_->resignFocus();
   ZVEditorViewController::stopEditing();
+  draft_.drop();  // it may have a slip that was undone since
 }
 
 void ZVNoteEditViewController::editStateChangeTo(bool editing) {

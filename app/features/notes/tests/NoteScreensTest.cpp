@@ -769,6 +769,20 @@ TEST_F(NoteScreens, WhatIsBeingTypedOutlivesAKill) {
   EXPECT_EQ(inCloud(), "text:  text | title: old text | only a title: ");
 }
 
+TEST_F(NoteScreens, ADeletionThatWasUndoneRightBeforeTheSaveDoesNotComeBack) {
+  open(addNote("a whole story"));
+  tap("编辑");
+  const QString story = std::exchange(page.html, "a");
+  type(" slip");
+  driver.wait(2);
+  page.html = story;
+  say("callback-input:id=zvrichTextField");
+  tap("保存");
+  driver.wait(2);
+  closeByLink();
+  EXPECT_EQ(inCloud(), "title: a whole story");
+}
+
 TEST_F(NoteScreens, ARemarkThatIsBeingTypedOutlivesAKillUnlessItWasGivenUp) {
   const ZelvarNotePtr note = addNote({}, "http://example.org/story");
   for (const bool isGivenUp : {true, false}) {

@@ -1,6 +1,8 @@
 #include "app/features/notes/NoteDraft.h"
 
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "sdk/cloud/model/ZelvarNote.h"
 
 namespace {
 
@@ -42,5 +44,7 @@ void NoteDraft::store(const QString& title, const EditorBody& body) {
 }
 
 void NoteDraft::drop() {
-  if (std::exchange(isStored_, false)) note_->dropDraft();
+  if (!std::exchange(isStored_, false)) return;
+  note_->dropDraft();
+  platform::NotificationCenter::shared()->post(kDraftIsDroppedNotification, note_->note());
 }

@@ -7,6 +7,10 @@
 
 class ZVNoteTaskManager;
 
+/// The phone keeps one draft of a note: other editors of it have to write theirs again. Carries the
+/// record of the editor that had nothing more to keep.
+inline const QString kDraftIsDroppedNotification = QStringLiteral("DraftIsDropped");
+
 /// What is being typed in a note's editor, kept on the phone in case that nobody comes to save it:
 /// the window may be closed, or the app killed, at any moment. Main thread.
 class NoteDraft {

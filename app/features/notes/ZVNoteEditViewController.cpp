@@ -120,6 +120,9 @@ void ZVNoteEditViewController::viewDidLoad() {
       if (body) keepDraft(*body);
     });
   });
+  observer_.observe(kDraftIsDroppedNotification, [this](const platform::Notification& notice) {
+    if (noteWrapper_->isSavedElsewhere(notice.object.as<ZelvarNote>())) writeDraft();
+  });
   observer_.observe(kFileRemovedNotification, [this](const platform::Notification& notice) {
     const auto removed = notice.object.as<ZelvarItemList>();
     if (!removed || draft_.hasEnded()) return;
@@ -171,7 +174,6 @@ void ZVNoteEditViewController::setupSubviews() {
 void ZVNoteEditViewController::viewWillAppear(bool animated) {
   ZVEditorViewController::viewWillAppear(animated);
   content_ == Content::missing ? fetchContent() : followOtherDevices();
-  if (isEditing()) draft_.changed();  // another editor of the note may have dropped it
   newsTimer_.repeat(kNewsSeconds, askForNews);
 }
 
@@ -284,6 +286,7 @@ bool ZVNoteEditViewController::hasOwnText(const std::optional<EditorBody>& body)
 }
 
 void ZVNoteEditViewController::keepAsNewNote() {
+  draft_.drop();  // it has the old id
   noteWrapper_->beginNewNote();
   updateBars();
   writeDraft();

@@ -441,6 +441,24 @@ TEST_F(NoteScreens, ANoteThatIsDeletedInAnotherEditorLeavesOnlyTextThatNobodyGav
   }
 }
 
+TEST_F(NoteScreens, WhatIsUndoneInAnotherEditorTakesNoTextFromTheOneBelow) {
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  tap("编辑");
+  type(" mine");
+  driver.wait(2);
+  openAbove(note);
+  tap("编辑");
+  const QString before = page.html;
+  type(" slip");
+  driver.wait(2);
+  page.html = before;
+  type("");
+  driver.wait(3);
+  closeByLink();
+  EXPECT_EQ(inCloud(), "title: one mine");
+}
+
 TEST_F(NoteScreens, AnEditorShowsWhatALinkHasSavedByClosingTheOneAboveIt) {
   const ZelvarNotePtr note = addNote("one");
   open(note);

@@ -576,6 +576,17 @@ TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
   EXPECT_EQ(html(), "<div>A whole story. The end.</div>");
 }
 
+TEST_F(EditorPageTest, AnUndoTakesNothingBackThatWasWrittenBeforeTheEditorWasLeft) {
+  screen->startEditing();
+  press(Qt::Key_A, Qt::NoModifier, "a");
+  screen->stopEditing();
+  screen->startEditing();
+  press(Qt::Key_B, Qt::NoModifier, "b");
+  EXPECT_EQ(html(), "<div>ab</div>");
+  press(Qt::Key_Z);
+  EXPECT_EQ(html(), "<div>a</div>");
+}
+
 TEST_F(EditorPageTest, WhatWasSelectedWhileReadingIsNotReplaced) {
   editor().setContents("A whole story.");
   editor().webView().becomeFocus();
@@ -1382,7 +1393,7 @@ TEST_F(EditorPageTest, TheLineThatOneIsInIsShown) {
     editor().replaceImagePlaceholderWithLocalImage(picture, ZVEditorView::kPlaceholderId);
     driver.wait(0.5);
     const QString lowest = "[...document.images].at(-1).getBoundingClientRect().bottom";
-    EXPECT_TRUE(evaluate(lowest + " < innerHeight").toBool());
+    EXPECT_TRUE(becomesTrue(lowest + " < innerHeight"));
   }
 }
 

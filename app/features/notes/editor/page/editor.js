@@ -105,8 +105,7 @@ window.ZVEditor = (() => {
 
   /** For who turns to something else: what is typed after it would replace what was selected. */
   function endSelection() {
-    // A caret behind a line that wraps would go to the next one.
-    if (currentRange()?.collapsed === false) getSelection().collapseToEnd();
+    if (currentRange()) getSelection().collapseToEnd();
     savedRange?.collapse();
   }
 
@@ -1234,7 +1233,8 @@ window.ZVEditor = (() => {
     disableEditing() { this.setEditable(false); }
     setEditable(isEditable) {
       if (this.node.isContentEditable === isEditable) return;
-      endSelection();  // made to be copied, say
+      // Made to be copied, say. A caret stays: behind a line that wraps, it would go to the next one.
+      if (!getSelection().isCollapsed) endSelection();
       this.node.contentEditable = isEditable;
     }
     isMultiline() { return this.multiline; }

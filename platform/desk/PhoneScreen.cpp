@@ -277,12 +277,6 @@ bool PhoneScreen::event(QEvent* event) {
     case QEvent::InputMethod:
       if (ui::isFocusCovered()) return true;
       break;
-    case QEvent::ShortcutOverride:
-      // Pressed alone, it would lead from a text to the menu bar, and what is typed then be lost.
-      if (static_cast<QKeyEvent*>(event)->key() != Qt::Key_Alt || !ui::Screen::main().focus())
-        break;
-      event->accept();
-      return true;
     case QEvent::KeyPress:
       if (isAppCovered()) return true;
       ui::Screen::main().tellInput();

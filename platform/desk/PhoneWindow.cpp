@@ -5,6 +5,7 @@
 #include <QGuiApplication>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QProxyStyle>
 #include <QScreen>
 #include <algorithm>
 
@@ -12,6 +13,7 @@
 #include "platform/desk/PhoneScreen.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/files/Files.h"
+#include "platform/ui/view/Screen.h"
 
 namespace desk {
 
@@ -31,6 +33,16 @@ void acceptCopy(QDropEvent& event) {
   event.setAccepted(event.dropAction() != Qt::MoveAction);
 }
 
+/// Alt pressed alone, or a menu that is given up, would take the keyboard from a text to the menu
+/// bar, and what is typed then would be lost.
+struct MenuBarStyle final : QProxyStyle {
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* data) const override {
+    if (hint == SH_MenuBar_AltKeyNavigation && ui::Screen::main().focus()) return 0;
+    return QProxyStyle::styleHint(hint, option, widget, data);
+  }
+};
+
 }  // namespace
 
 PhoneWindow::PhoneWindow(const QString& title) {
@@ -41,6 +53,9 @@ PhoneWindow::PhoneWindow(const QString& title) {
   setCentralWidget(screen_);
   setAcceptDrops(true);
   addPhoneMenus(*this);
+  auto style = std::make_unique<MenuBarStyle>();
+  style->setParent(menuBar());
+  menuBar()->setStyle(style.release());
   resize(screen_->sizeHint() + QSize(0, menuBar()->sizeHint().height()));
 }
 

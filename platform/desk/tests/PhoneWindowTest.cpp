@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QDragEnterEvent>
 #include <QKeyEvent>
+#include <QMenu>
 #include <QMenuBar>
 #include <QMimeData>
 
@@ -28,23 +29,28 @@ TEST(PhoneWindow, TakesADraggedFileAsACopy) {
   EXPECT_EQ(answerTo(Qt::MoveAction), Qt::IgnoreAction) << "the source would delete its file";
 }
 
-TEST(PhoneWindow, AltLeadsToTheMenuOnlyWhileNothingIsTyped) {
+TEST(PhoneWindow, TheMenuBarTakesTheKeyboardOnlyWhileNothingIsTyped) {
   PhoneWindow window("Zelvar");
   const auto page = std::make_shared<ui::Window>();
   const auto field = page->add(std::make_shared<ui::TextField>());
   page->makeKeyAndVisible();
   window.show();
-  const auto pressAlt = [&] {
+  QMenuBar& bar = *window.menuBar();
+  const auto press = [](QObject* receiver, Qt::Key code) {
     for (const auto type : {QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::KeyRelease}) {
-      QKeyEvent key(type, Qt::Key_Alt, Qt::AltModifier);
-      QApplication::sendEvent(&window.screen(), &key);
+      QKeyEvent key(type, code, code == Qt::Key_Alt ? Qt::AltModifier : Qt::NoModifier);
+      QApplication::sendEvent(receiver, &key);
     }
-    return window.menuBar()->activeAction() != nullptr;
   };
-  field->becomeFocus();
-  EXPECT_FALSE(pressAlt());
-  field->resignFocus();
-  EXPECT_TRUE(pressAlt());
+  for (const bool isTyping : {true, false}) {
+    isTyping ? void(field->becomeFocus()) : field->resignFocus();
+    press(&window.screen(), Qt::Key_Alt);
+    EXPECT_EQ(bar.activeAction() == nullptr, isTyping);
+    bar.setActiveAction(bar.actions()[0]);
+    ASSERT_TRUE(bar.actions()[0]->menu()->isVisible());
+    press(bar.actions()[0]->menu(), Qt::Key_Escape);
+    EXPECT_EQ(bar.activeAction() == nullptr, isTyping);
+  }
   page->setHidden(true);
 }
 

@@ -502,6 +502,23 @@ TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
   EXPECT_TRUE(isInLine("mitherelk", 0)) << "what was selected is not replaced";
 }
 
+TEST_F(EditorPageTest, AnUndoTakesATickBackBeforeTheWordsThatCameBeforeIt) {
+  const std::string box = "<input type=\"checkbox\">";
+  editor().setContents(QString::fromStdString("<div>" + box + "oat</div>"));
+  screen->startEditing();
+  press(Qt::Key_S, Qt::NoModifier, "s");
+  const QVariantList place =
+      evaluate("[...'xy'].map(side => document.images[0].getBoundingClientRect()[side])").toList();
+  driver.tap(editor().webView().convert(
+      QPointF(place.at(0).toDouble() + 9, place.at(1).toDouble() + 9), nullptr));
+  ASSERT_TRUE(becomesTrue("document.images[0].hasAttribute('checked')"));
+  for (const char* text : {"oats", "oat"}) {
+    press(Qt::Key_Z);
+    const std::string expected = "<div>" + box + text + "</div>";
+    EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, kPatience)) << html();
+  }
+}
+
 /// Else a double click would select a word further down, and a drag all that is below.
 TEST_F(EditorPageTest, OnlyWritingMovesTheLowestLineUp) {
   editor().setContents(QString("<div>two words</div>").repeated(60));
@@ -577,14 +594,18 @@ TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
 }
 
 TEST_F(EditorPageTest, AnUndoTakesNothingBackThatWasWrittenBeforeTheEditorWasLeft) {
+  const auto becomes = [&](const std::string& text) {
+    return driver.waitUntil([&] { return html() == text; }, kPatience);
+  };
   screen->startEditing();
   press(Qt::Key_A, Qt::NoModifier, "a");
+  ASSERT_TRUE(becomes("<div>a</div>"));
   screen->stopEditing();
   screen->startEditing();
   press(Qt::Key_B, Qt::NoModifier, "b");
-  EXPECT_EQ(html(), "<div>ab</div>");
+  ASSERT_TRUE(becomes("<div>ab</div>"));
   press(Qt::Key_Z);
-  EXPECT_EQ(html(), "<div>a</div>");
+  EXPECT_TRUE(becomes("<div>a</div>")) << html();
 }
 
 TEST_F(EditorPageTest, WhatWasSelectedWhileReadingIsNotReplaced) {
@@ -1159,8 +1180,8 @@ TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   EXPECT_NE(html(), ticked);
   editor().undo();
   EXPECT_EQ(html(), ticked) << "with the boxes that were there before";
-  editor().undo();
-  EXPECT_EQ(html(), three) << "with the box that was ticked meanwhile";
+  for (int i = 0; i < 2; ++i) editor().undo();
+  EXPECT_EQ(html(), three) << "after the tick";
 }
 
 TEST_F(EditorPageTest, AnUndoTakesBackNoActOfBefore) {

@@ -290,8 +290,8 @@ window.ZVEditor = (() => {
     return digest;
   }
   /**
-   * Without the marks of a moment, the user's ticks, which are no steps, and what a picture becomes once
-   * the app has its file.
+   * Without the marks of a moment, the user's ticks, which the engine cannot take back, and what a
+   * picture becomes once the app has its file.
    */
   const digest = () => digestOf(content.node.innerHTML
       .replace(/ data-(first|holder)=""/g, '')
@@ -318,10 +318,26 @@ window.ZVEditor = (() => {
     return document.execCommand(command, false, value);
   }
 
+  /** The boxes that were ticked or unticked, each with the text of then. */
+  const ticks = [];
+
+  function tick(box) {
+    box.toggleAttribute('data-turned');
+    const isChecked = box.toggleAttribute('checked');
+    box.src = checkBox(isChecked).getAttribute('src');
+    content.changed();
+  }
+
   /** Undoes or redoes a whole act, and what shows nothing with it. */
   function turn(command) {
     endAct();
     const first = digest();
+    // The engine would take back what was written before it, perhaps out of sight.
+    const [box, text] = ticks.at(-1) || [];
+    if (command === 'undo' && text === first) {
+      ticks.pop();
+      if (box.isConnected) return tick(box);
+    }
     const passed = between.get(`${command} ${first}`);
     const isWithin = text => text === first || passed?.has(text);
     texts = [];
@@ -1445,10 +1461,8 @@ window.ZVEditor = (() => {
     }
     if (link) event.preventDefault();
     if (target.matches(CHECKBOX)) {
-      target.toggleAttribute('data-turned');
-      const isChecked = target.toggleAttribute('checked');
-      target.src = checkBox(isChecked).getAttribute('src');
-      content.changed();
+      tick(target);
+      ticks.push([target, digest()]);
       endSelection();
     } else if (target.matches('img')) {
       report('image-tap', {id: recordOf(target)?.id || '', url: sourceOf(target), meta: target.alt});

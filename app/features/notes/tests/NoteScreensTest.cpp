@@ -95,6 +95,15 @@ class NoteScreens : public app::testing::AppTest {
     below->answer = [this](const QString& script) { return belowPage.evaluate(script); };
     open(note);
   }
+  /// The lower editor has " mine" behind the note's "one", and has not saved it.
+  void openAboveAnEdit() {
+    const ZelvarNotePtr note = addNote("one");
+    open(note);
+    tap("编辑");
+    type(" mine");
+    driver.wait(2);
+    openAbove(note);
+  }
   /// The upper editor has closed.
   void returnBelow() {
     driver.wait(2);
@@ -424,12 +433,7 @@ TEST_F(NoteScreens, ASecondEditorDoesNotWaitForAPictureThatIsBeingChosen) {
 /// The text that the screen showed goes with its note. Only this editor has what was typed besides.
 TEST_F(NoteScreens, ANoteThatIsDeletedInAnotherEditorLeavesOnlyTextThatNobodyGaveUp) {
   for (const auto& [meanwhile, left] : {std::pair("", ""), {" late", "title: one mine late"}}) {
-    const ZelvarNotePtr note = addNote("one");
-    open(note);
-    tap("编辑");
-    type(" mine");
-    driver.wait(2);
-    openAbove(note);
+    openAboveAnEdit();
     belowPage.html += meanwhile;
     tap(kTrash);
     tap("删除笔记");
@@ -442,12 +446,7 @@ TEST_F(NoteScreens, ANoteThatIsDeletedInAnotherEditorLeavesOnlyTextThatNobodyGav
 }
 
 TEST_F(NoteScreens, WhatIsUndoneInAnotherEditorTakesNoTextFromTheOneBelow) {
-  const ZelvarNotePtr note = addNote("one");
-  open(note);
-  tap("编辑");
-  type(" mine");
-  driver.wait(2);
-  openAbove(note);
+  openAboveAnEdit();
   tap("编辑");
   const QString before = page.html;
   type(" slip");

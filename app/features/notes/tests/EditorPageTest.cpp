@@ -1147,6 +1147,25 @@ TEST_F(EditorPageTest, ATableThatHadNoWidthElsewhereIsSeen) {
   EXPECT_TRUE(becomesTrue("document.querySelector('table').offsetWidth > 0"));
 }
 
+TEST_F(EditorPageTest, PastedParagraphsWithAnchorsBecomeAListAndLinesAgain) {
+  QByteArray page;
+  for (const char* text : {"one", "two", "three", "four"}) {
+    page += QByteArray("<p><a name=\"") + text + "\"></a>" + text + "</p>";
+  }
+  QGuiApplication::clipboard()->setMimeData(clipboard(page, "one").release());
+  screen->startEditing();
+  press(Qt::Key_V);
+  ASSERT_TRUE(becomesTrue("document.querySelectorAll('p').length === 4"));
+  for (const int items : {4, 0}) {
+    evaluate("document.execCommand('selectAll')");
+    editor().execEditCommand(ZVEditCommand::orderedList);
+    EXPECT_EQ(evaluate("document.querySelectorAll('li').length").toInt(), items);
+  }
+  EXPECT_TRUE(
+      becomesTrue("/^one\\s+two\\s+three\\s+four\\s*$/.test("
+                  "document.getElementById('zvrichTextField').innerText)"));
+}
+
 TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   const std::string three = "<div>one</div><div>two</div><div>three</div>";
   QGuiApplication::clipboard()->setMimeData(clipboard("<i>A</i>", "A").release());

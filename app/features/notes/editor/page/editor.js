@@ -936,6 +936,8 @@ window.ZVEditor = (() => {
     applyStyleSheets(page);
     drawCheckBoxes(page);
     each(PARTS_OF_PAGES, node => node.remove());
+    // Marks of a place. Taking such lines out of a list, the engine would never end.
+    each('a:empty,span:empty', node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
     // Some pages draw their smileys out of one big picture. What is wide is a photo.

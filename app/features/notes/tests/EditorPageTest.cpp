@@ -952,7 +952,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<table><tbody><tr><td>ABC|Z<br></td></tr></tbody></table>"},
   };
   for (const auto& [text, pasted, expected] : kCases) {
-    editor().setContents(QString(text).replace("|", "<s></s>"));
+    editor().setContents(QString(text).replace("|", "<s>|</s>"));
     screen->startEditing();
     evaluate(
         "{ const mark = document.querySelector('s');"
@@ -1147,23 +1147,26 @@ TEST_F(EditorPageTest, ATableThatHadNoWidthElsewhereIsSeen) {
   EXPECT_TRUE(becomesTrue("document.querySelector('table').offsetWidth > 0"));
 }
 
-TEST_F(EditorPageTest, PastedParagraphsWithAnchorsBecomeAListAndLinesAgain) {
+TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
   QByteArray page;
-  for (const char* text : {"one", "two", "three", "four"}) {
-    page += QByteArray("<p><a name=\"") + text + "\"></a>" + text + "</p>";
+  for (const QByteArray text : {"one", "two", "three", "four"}) {
+    page += "<p><a name=\"x\"></a>" + text + "<a href=\"#x\"><i></i></a></p>";
   }
   QGuiApplication::clipboard()->setMimeData(clipboard(page, "one").release());
-  screen->startEditing();
-  press(Qt::Key_V);
-  ASSERT_TRUE(becomesTrue("document.querySelectorAll('p').length === 4"));
-  for (const int items : {4, 0}) {
-    evaluate("document.execCommand('selectAll')");
-    editor().execEditCommand(ZVEditCommand::orderedList);
-    EXPECT_EQ(evaluate("document.querySelectorAll('li').length").toInt(), items);
+  for (const bool isPasted : {true, false}) {
+    editor().setContents(isPasted ? "" : page);
+    screen->startEditing();
+    if (isPasted) press(Qt::Key_V);
+    ASSERT_TRUE(becomesTrue("document.querySelectorAll('p').length === 4"));
+    for (const int items : {4, 0}) {
+      evaluate("document.execCommand('selectAll')");
+      editor().execEditCommand(ZVEditCommand::orderedList);
+      EXPECT_EQ(evaluate("document.querySelectorAll('li').length").toInt(), items);
+    }
+    EXPECT_TRUE(
+        becomesTrue("/^one\\s+two\\s+three\\s+four\\s*$/.test("
+                    "document.getElementById('zvrichTextField').innerText)"));
   }
-  EXPECT_TRUE(
-      becomesTrue("/^one\\s+two\\s+three\\s+four\\s*$/.test("
-                  "document.getElementById('zvrichTextField').innerText)"));
 }
 
 TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
@@ -1906,7 +1909,7 @@ TEST_F(EditorPageTest, WhatIsCutAndPastedBackStandsWhereItWas) {
        "<ul><li>" + box + "A</li><li>" + ticked + "B</li></ul>"},
   };
   for (const auto& [text, expected] : kCases) {
-    editor().setContents(QString(text).replace("|", "<s></s>"));
+    editor().setContents(QString(text).replace("|", "<s>|</s>"));
     screen->startEditing();
     evaluate(
         "{ const range = document.createRange(); const [start, end] = "

@@ -28,6 +28,7 @@ window.ZVEditor = (() => {
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';
+  const WITHOUT_TEXT = `${LINE_END},td,th,col,img,input,video,audio,source`;
   /** At an end of what was copied, as the engine writes it. */
   const LINE_END_MARK = '<br class="Apple-interchange-newline">';
   /** What the toolbar cannot make. */
@@ -333,8 +334,8 @@ window.ZVEditor = (() => {
     endAct();
     const first = digest();
     // The engine would take back what was written before it, perhaps out of sight.
-    const [box, text] = ticks.at(-1) || [];
-    if (command === 'undo' && text === first) {
+    const [box, then] = ticks.at(-1) || [];
+    if (command === 'undo' && then === first) {
       ticks.pop();
       if (box.isConnected) return tick(box);
     }
@@ -579,6 +580,13 @@ window.ZVEditor = (() => {
     if (!page.firstChild) page.innerHTML = NEW_LINE;
   }
 
+  /** Icons and marks of a place. Taking a line with one out of a list, the engine would never end. */
+  function removeEmpty(page) {
+    for (const node of [...page.querySelectorAll('*:not(svg,svg *)')].reverse()) {
+      if (node.matches(`:empty:not(${WITHOUT_TEXT})`)) node.remove();
+    }
+  }
+
   /** As it stands in the page. */
   function shown(html) {
     const holder = parse(html);
@@ -588,6 +596,7 @@ window.ZVEditor = (() => {
       if (url) image.setAttribute('src', url);
     }
     drawCheckBoxes(holder);
+    removeEmpty(holder);
     makeLines(holder);
     return holder;
   }
@@ -936,8 +945,7 @@ window.ZVEditor = (() => {
     applyStyleSheets(page);
     drawCheckBoxes(page);
     each(PARTS_OF_PAGES, node => node.remove());
-    // Marks of a place. Taking such lines out of a list, the engine would never end.
-    each('a:empty,span:empty', node => node.remove());
+    removeEmpty(page);
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
     // Some pages draw their smileys out of one big picture. What is wide is a photo.

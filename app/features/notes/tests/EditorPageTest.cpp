@@ -512,11 +512,18 @@ TEST_F(EditorPageTest, AnUndoTakesATickBackBeforeTheWordsThatCameBeforeIt) {
   driver.tap(editor().webView().convert(
       QPointF(place.at(0).toDouble() + 9, place.at(1).toDouble() + 9), nullptr));
   ASSERT_TRUE(becomesTrue("document.images[0].hasAttribute('checked')"));
-  for (const char* text : {"oats", "oat"}) {
-    press(Qt::Key_Z);
-    const std::string expected = "<div>" + box + text + "</div>";
-    EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, kPatience)) << html();
-  }
+  const std::string ticked = html();
+  const std::string before = "<div>" + box + "oats</div>";
+  press(Qt::Key_Z);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == before; }, kPatience)) << html();
+  editor().redo();
+  EXPECT_EQ(html(), ticked);
+  type("x");
+  press(Qt::Key_Backspace, Qt::NoModifier);
+  ASSERT_TRUE(driver.waitUntil([&] { return html() == ticked; }, kPatience)) << html();
+  press(Qt::Key_Z);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() != ticked; }, kPatience));
+  EXPECT_TRUE(body().html.contains("checked")) << "what was deleted since comes back first";
 }
 
 /// Else a double click would select a word further down, and a drag all that is below.
@@ -1202,8 +1209,8 @@ TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   EXPECT_NE(html(), ticked);
   editor().undo();
   EXPECT_EQ(html(), ticked) << "with the boxes that were there before";
-  for (int i = 0; i < 2; ++i) editor().undo();
-  EXPECT_EQ(html(), three) << "after the tick";
+  editor().undo();
+  EXPECT_EQ(html(), three) << "with the box that was ticked meanwhile";
 }
 
 TEST_F(EditorPageTest, AnUndoTakesBackNoActOfBefore) {

@@ -291,8 +291,8 @@ window.ZVEditor = (() => {
     return digest;
   }
   /**
-   * Without the marks of a moment, the user's ticks, which the engine cannot take back, and what a
-   * picture becomes once the app has its file.
+   * Without the marks of a moment, the user's ticks, which are no steps, and what a picture becomes once
+   * the app has its file.
    */
   const digest = () => digestOf(content.node.innerHTML
       .replace(/ data-(first|holder)=""/g, '')
@@ -319,10 +319,11 @@ window.ZVEditor = (() => {
     return document.execCommand(command, false, value);
   }
 
-  /** The boxes that were ticked or unticked, each with the text of then. */
-  const ticks = [];
+  /** The boxes that were ticked or unticked since the last step, by the command that turns them back. */
+  let ticks = {undo: [], redo: []};
 
-  function tick(box) {
+  function tick(box, command) {
+    ticks[command].push(box);
     box.toggleAttribute('data-turned');
     const isChecked = box.toggleAttribute('checked');
     box.src = checkBox(isChecked).getAttribute('src');
@@ -332,13 +333,13 @@ window.ZVEditor = (() => {
   /** Undoes or redoes a whole act, and what shows nothing with it. */
   function turn(command) {
     endAct();
-    const first = digest();
-    // The engine would take back what was written before it, perhaps out of sight.
-    const [box, then] = ticks.at(-1) || [];
-    if (command === 'undo' && then === first) {
-      ticks.pop();
-      if (box.isConnected) return tick(box);
+    // The engine would take back what was written before it.
+    const box = ticks[command].pop();
+    if (box?.isConnected) {
+      tick(box, command === 'undo' ? 'redo' : 'undo');
+      return box.scrollIntoView({block: 'nearest'});
     }
+    const first = digest();
     const passed = between.get(`${command} ${first}`);
     const isWithin = text => text === first || passed?.has(text);
     texts = [];
@@ -1471,8 +1472,8 @@ window.ZVEditor = (() => {
     }
     if (link) event.preventDefault();
     if (target.matches(CHECKBOX)) {
-      tick(target);
-      ticks.push([target, digest()]);
+      ticks.redo = [];
+      tick(target, 'undo');
       endSelection();
     } else if (target.matches('img')) {
       report('image-tap', {id: recordOf(target)?.id || '', url: sourceOf(target), meta: target.alt});
@@ -1493,6 +1494,7 @@ window.ZVEditor = (() => {
     content.node.addEventListener(type, () => report('text-used'));
   }
   content.node.addEventListener('input', ({inputType}) => {
+    ticks = {undo: [], redo: []};
     isEmptied = inputType.startsWith('delete') && isBlank(content.node);
     // Else the next letter would replace the line end that has just come back.
     const selection = getSelection();

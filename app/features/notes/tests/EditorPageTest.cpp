@@ -1176,6 +1176,16 @@ TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
   }
 }
 
+TEST_F(EditorPageTest, TheListButtonDoublesNoBoldWords) {
+  editor().setContents("<div>m<b>ilk<br>oats<br>ri</b>ce</div>");
+  screen->startEditing();
+  evaluate(
+      "{ const {firstChild, lastChild} = document.querySelector('b');"
+      "getSelection().setBaseAndExtent(firstChild, 0, lastChild, 2) }");
+  editor().execEditCommand(ZVEditCommand::unorderedList);
+  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent === 'milkoatsrice'"));
+}
+
 TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   const std::string three = "<div>one</div><div>two</div><div>three</div>";
   QGuiApplication::clipboard()->setMimeData(clipboard("<i>A</i>", "A").release());
@@ -1277,7 +1287,7 @@ TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {
   }
 }
 
-TEST_F(EditorPageTest, TabLosesNothingOfAListItem) {
+TEST_F(EditorPageTest, TabLosesNothing) {
   const std::pair<const char*, const char*> kCases[] = {
       {"one<br>two", "<ul><li>one<br>two|</li></ul>"},
       {"<p>one</p>two", "<p>one</p>two|"},
@@ -1293,6 +1303,12 @@ TEST_F(EditorPageTest, TabLosesNothingOfAListItem) {
     type("|");
     EXPECT_TRUE(html().find(expected) != std::string::npos) << html();
   }
+  editor().setContents("<div>one</div><div>two</div>");
+  evaluate("document.execCommand('selectAll')");
+  press(Qt::Key_Tab, Qt::NoModifier, "\t");
+  press(Qt::Key_Right, Qt::NoModifier);
+  type("|");
+  EXPECT_EQ(html(), "<div>one</div><div>two|</div>") << "of several lines";
 }
 
 TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {

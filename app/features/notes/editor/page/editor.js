@@ -28,7 +28,6 @@ window.ZVEditor = (() => {
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';
-  const WITHOUT_TEXT = `${LINE_END},td,th,col,img,input,video,audio,source`;
   /** At an end of what was copied, as the engine writes it. */
   const LINE_END_MARK = '<br class="Apple-interchange-newline">';
   /** What the toolbar cannot make. */
@@ -414,10 +413,11 @@ window.ZVEditor = (() => {
   /** Where an item has several paragraphs, the engine would tear words apart. */
   const keepsOrder = change => isKept(() => textBehindCaret().replace(/\s/g, ''), change);
 
+  const lettersAndPictures = () =>
+      content.node.textContent.replace(/\s/g, '') + all('img,video').length;
+
   /** From a later line of an item, the engine would drop the lines above. */
   function indent() {
-    const lettersAndPictures = () =>
-        content.node.textContent.replace(/\s/g, '') + all('img,video').length;
     const range = currentRange().cloneRange();
     const isCaret = range.collapsed;
     const item = selected('li');
@@ -457,18 +457,40 @@ window.ZVEditor = (() => {
     if (!first.isConnected) select(currentRange().cloneRange());
   }
 
+  function changeList(command) {
+    leavePicture();  // the list would begin in front of it
+    // Icons and marks of a place. Taking a line with one out of a list, the engine would never end.
+    const seen = `${LINE_END},td,th,col,colgroup,img,video,audio,video *,audio *`;
+    for (const node of all(`:not(${seen})`).reverse()) {
+      const isInLines = node.matches(':empty') &&
+          getSelection().containsNode(node.closest(BLOCK), true);
+      if (isInLines) node.remove();
+    }
+    // It would double words where a format goes on behind a break.
+    isKept(lettersAndPictures, () => run(command));
+  }
+
   function exec(command, value) {
     ensureSelection();
     if (command !== 'undo') beginAnew();
-    if (command.endsWith('List')) leavePicture();  // the list would begin in front of it
-    const own = {indent, insertHTML, delete: deleteSelected, undo: turn, redo: turn}[command];
+    const own = {
+      indent,
+      insertHTML,
+      insertOrderedList: changeList,
+      insertUnorderedList: changeList,
+      delete: deleteSelected,
+      undo: turn,
+      redo: turn,
+    }[command];
     const change = () => own ? own(value ?? command) : run(command, value);
     const isMoved = command === 'insertHTML' ||
         (command.endsWith('List') && getSelection().isCollapsed);
     isMoved ? keepingCaret(change) : change();
     // The engine leaves a line that was an item in no element of its own.
     const isBare = /List$|^outdent$/.test(command) && selected(`${BLOCK},td,th`) === content.node;
-    if (isBare && !getSelection().toString().includes('\n')) run('formatBlock', 'div');
+    if (isBare && !getSelection().toString().includes('\n')) {
+      isKept(lettersAndPictures, () => run('formatBlock', 'div'));
+    }
     content.changed();
     reportStyles();
   }
@@ -581,13 +603,6 @@ window.ZVEditor = (() => {
     if (!page.firstChild) page.innerHTML = NEW_LINE;
   }
 
-  /** Icons and marks of a place. Taking a line with one out of a list, the engine would never end. */
-  function removeEmpty(page) {
-    for (const node of [...page.querySelectorAll('*:not(svg,svg *)')].reverse()) {
-      if (node.matches(`:empty:not(${WITHOUT_TEXT})`)) node.remove();
-    }
-  }
-
   /** As it stands in the page. */
   function shown(html) {
     const holder = parse(html);
@@ -597,7 +612,6 @@ window.ZVEditor = (() => {
       if (url) image.setAttribute('src', url);
     }
     drawCheckBoxes(holder);
-    removeEmpty(holder);
     makeLines(holder);
     return holder;
   }
@@ -946,7 +960,6 @@ window.ZVEditor = (() => {
     applyStyleSheets(page);
     drawCheckBoxes(page);
     each(PARTS_OF_PAGES, node => node.remove());
-    removeEmpty(page);
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
     // Some pages draw their smileys out of one big picture. What is wide is a photo.
@@ -1144,7 +1157,9 @@ window.ZVEditor = (() => {
   function pressTab(event) {
     event.preventDefault();
     if (selected('li')) return exec(event.shiftKey ? 'outdent' : 'indent');
-    if (!event.shiftKey) exec('insertText', '\t');
+    // Who selects several lines means to move them, not to replace them.
+    const hasLines = getSelection().toString().includes('\n');
+    if (!event.shiftKey && !hasLines) exec('insertText', '\t');
   }
 
   /** From behind the line's check box, it leads to the line above. */

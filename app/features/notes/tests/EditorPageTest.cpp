@@ -1578,6 +1578,9 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
     const char* color;
   } kCases[] = {
       {"a dark page", R"(<p style="color: #e6e6e6"><i>A</i></p>)", "rgb(34, 34, 34)"},
+      {"a part of its line",
+       R"(<span style="color: #fff; background-color: #000; float: none;"><i>A</i></span>)",
+       "rgb(34, 34, 34)"},
       {"an old dark page", R"(<font color="white"><i>A</i></font>)", "rgb(34, 34, 34)"},
       {"code on a dark page",
        R"(<p style="color: #e6e6e6">A<code style="background: #333"><i>A</i></code></p>)",

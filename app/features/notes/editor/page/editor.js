@@ -964,6 +964,8 @@ window.ZVEditor = (() => {
     nodesOf(page, NodeFilter.SHOW_COMMENT).forEach(comment => comment.remove());
     applyStyleSheets(page);
     drawCheckBoxes(page);
+    // Around a part of a line, browsers write the ground of the page.
+    each('span[style*="float: none"]', part => (part.style.backgroundColor = ''));
     each(PARTS_OF_PAGES, node => node.remove());
     each('input:not([type="checkbox"]),select,textarea', field => field.replaceWith(textOf(field)));
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));

@@ -1492,10 +1492,10 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
        "redA<span style=\"white-space: pre;\">\t</span>B"},
       {"a web page with a form and another page in it",
        clipboard(
-           R"(<i><button>A</button></i><input value="2"><meter>m</meter><textarea>t</textarea>)"
-           R"(<select><option>o</select><input type="hidden" value="h"><iframe src="http://127.0.0.1:1/"></iframe>)",
+           R"(<i><button>A</button></i><input name="q"><meter>m</meter><textarea>t</textarea>)"
+           R"(<select><option>o</select><iframe src="http://127.0.0.1:1/"></iframe>)",
            "A"),
-       "red<i>A</i>2to"},
+       "red<i>A</i>"},
       {"buttons on lines of their own",
        clipboard(R"(<button style="display: block">A</button><button style="display: block">B)",
                  "A"),

@@ -7,7 +7,8 @@ window.ZVEditor = (() => {
   /** Drawings stay in the text. */
   const PHOTO = 'img:not(.zv_checkbox,[src^="data:image/svg"])';
   /** Of a web page, and without use in a note. Behind what is hidden, the engine loses the caret. */
-  const PARTS_OF_PAGES = 'title,style,script,iframe,object,embed,meter,progress,picture > source,' +
+  const PARTS_OF_PAGES = 'title,style,script,iframe,object,embed,select,textarea,meter,progress,' +
+      'input:not([type="checkbox"]),picture > source,' +
       '[hidden],[style*="display:none"],[style*="display: none"],[style*="clip: rect("],' +
       '[style*="left: -9999px"]';
   /** A note has only their lines. */
@@ -935,12 +936,6 @@ window.ZVEditor = (() => {
     boxes.forEach(box => (box.style.whiteSpace = ''));
   }
 
-  /** Such as the quantities of an order. What is hidden or a button's has none. */
-  function textOf(field) {
-    if (field.matches('select')) return field.selectedOptions[0]?.text || '';
-    return field.matches(':read-write:not([type="password"])') ? field.value : '';
-  }
-
   /** Of grids and rows. The engine takes out most spans, and their words would be glued. */
   function setPartsApart(each) {
     const grid = '[style*="display: grid"]';
@@ -967,7 +962,6 @@ window.ZVEditor = (() => {
     // Around a part of a line, browsers write the ground of the page.
     each('span[style*="float: none"]', part => (part.style.backgroundColor = ''));
     each(PARTS_OF_PAGES, node => node.remove());
-    each('input:not([type="checkbox"]),select,textarea', field => field.replaceWith(textOf(field)));
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);
     // Some pages draw their smileys out of one big picture. What is wide is a photo.

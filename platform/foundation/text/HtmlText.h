@@ -15,10 +15,20 @@ body * {
   transform: none !important;
   max-width: 100% !important;
   line-height: inherit !important;
+  contain: none !important;
 }
-body :not(img, video, hr) { height: auto !important; }
+body :not(img, video, hr) {
+  height: auto !important;
+  max-height: none !important;
+  opacity: 1 !important;
+  -webkit-line-clamp: none !important;
+}
+body :not(td, th) { min-width: 0 !important; }
+body :not(img, video, table, pre) { overflow: visible !important; }
 pre, [style*="white-space:pre"], [style*="white-space: pre"] { white-space: pre-wrap !important; }
-[style*="display: grid"], [style*="display: contents"] { display: block !important; }
+[style*="display: grid"], [style*="display: flex"], [style*="display: contents"],
+[style*="display: -webkit-box"] { display: block !important; }
+[style*="font-size: 0px"] { font-size: inherit !important; }
 li { display: list-item !important; }
 [style*="margin-left: -"] { margin-left: 0 !important; }
 [style*="nowrap"] { white-space: normal !important; }

@@ -1154,6 +1154,26 @@ TEST_F(EditorPageTest, ATableThatHadNoWidthElsewhereIsSeen) {
   EXPECT_TRUE(becomesTrue("document.querySelector('table').offsetWidth > 0"));
 }
 
+TEST_F(EditorPageTest, WhatAPageCutsOffOrFadesInIsSeen) {
+  const char* const kStyles[] = {
+      "max-height: 20px; overflow: hidden",
+      "display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 1; overflow: hidden",
+      "min-width: 2000px; text-align: right",
+      "opacity: 0",
+      "font-size: 0px",
+  };
+  for (const char* const style : kStyles) {
+    editor().setContents(QString("<div style=\"%1\"><i>%2</i> <b>end</b></div>")
+                             .arg(style, QString("word ").repeated(40)));
+    EXPECT_TRUE(
+        becomesTrue("{ const end = document.querySelector('b');"
+                    "const {x, y, width, height} = end.getBoundingClientRect();"
+                    "width > 0 && getComputedStyle(end.parentNode).opacity === '1' &&"
+                    "document.elementFromPoint(x + width / 2, y + height / 2) === end }"))
+        << style;
+  }
+}
+
 TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
   QByteArray page;
   for (const QByteArray text : {"one", "two", "three", "four"}) {

@@ -516,8 +516,8 @@ TEST_F(EditorPageTest, AnUndoTakesATickBackBeforeTheWordsThatCameBeforeIt) {
   const std::string before = "<div>" + box + "oats</div>";
   press(Qt::Key_Z);
   EXPECT_TRUE(driver.waitUntil([&] { return html() == before; }, kPatience)) << html();
-  editor().redo();
-  EXPECT_EQ(html(), ticked);
+  press(Qt::Key_Y);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == ticked; }, kPatience)) << html();
   type("x");
   press(Qt::Key_Backspace, Qt::NoModifier);
   ASSERT_TRUE(driver.waitUntil([&] { return html() == ticked; }, kPatience)) << html();

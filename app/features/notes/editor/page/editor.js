@@ -1561,6 +1561,13 @@ window.ZVEditor = (() => {
         (selected('li')?.querySelector('div,p') && insertLine()))) {
       event.preventDefault();
     }
+    // Where the engine has no step of its own, it says nothing more of these keys.
+    const command = event.ctrlKey &&
+        {z: event.shiftKey ? 'redo' : 'undo', y: 'redo'}[event.key.toLowerCase()];
+    if (command && ticks[command].length) {
+      event.preventDefault();
+      turn(command);
+    }
     if (event.key === 'Tab') pressTab(event);
     if (event.key === 'ArrowLeft') pressLeft(event);
     if (event.key === 'Backspace') pressBackspace();

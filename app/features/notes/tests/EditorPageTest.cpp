@@ -1599,7 +1599,8 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
   } kCases[] = {
       {"a dark page", R"(<p style="color: #e6e6e6"><i>A</i></p>)", "rgb(34, 34, 34)"},
       {"a part of its line",
-       R"(<span style="color: #fff; background-color: #000; float: none;"><i>A</i></span>)",
+       R"(<span style="color: #fff; background-color: rgb(0, 0, 0); float: none;">B</span>)"
+       R"(<b style="color: #fff; background-color: rgb(0, 0, 0);"><i>A</i></b>)",
        "rgb(34, 34, 34)"},
       {"an old dark page", R"(<font color="white"><i>A</i></font>)", "rgb(34, 34, 34)"},
       {"code on a dark page",

@@ -959,8 +959,11 @@ window.ZVEditor = (() => {
     nodesOf(page, NodeFilter.SHOW_COMMENT).forEach(comment => comment.remove());
     applyStyleSheets(page);
     drawCheckBoxes(page);
-    // Around a part of a line, browsers write the ground of the page.
-    each('span[style*="float: none"]', part => (part.style.backgroundColor = ''));
+    // To the parts of a line, browsers write the ground of the page. Marks have a colour.
+    each(':scope > :is(span,a,b,strong,i,em,u)[style*="background-color: rgb("]', part => {
+      const channels = channelsOf(part.style.backgroundColor);
+      if (Math.max(...channels) - Math.min(...channels) < 64) part.style.backgroundColor = '';
+    });
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
     each('button', unwrap);

@@ -1194,6 +1194,22 @@ TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
         becomesTrue("/^one\\s+two\\s+three\\s+four\\s*$/.test("
                     "document.getElementById('zvrichTextField').innerText)"));
   }
+  editor().setContents(
+      "<ul><li><p><i></i>one</p><p>two</p></li><li><p><i></i>three</p><p>four</p></li></ul>");
+  evaluate(
+      "{ const [, two, , four] = document.querySelectorAll('p');"
+      "getSelection().setBaseAndExtent(two.firstChild, 0, four.firstChild, 4) }");
+  editor().execEditCommand(ZVEditCommand::unorderedList);
+  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent === 'onetwothreefour'"));
+}
+
+TEST_F(EditorPageTest, TheBoxButtonSeesNoIconBeforeABox) {
+  editor().setContents("<div><a name=\"x\"></a>milk</div>");
+  screen->startEditing();
+  for (int boxes : {1, 0}) {
+    editor().insertCheckbox(false);
+    EXPECT_EQ(body().html.count("<input"), boxes) << html();
+  }
 }
 
 TEST_F(EditorPageTest, TheListButtonDoublesNoBoldWords) {

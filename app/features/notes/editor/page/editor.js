@@ -25,6 +25,8 @@ window.ZVEditor = (() => {
   const BLOCK_IN_LINE = ':is(div,p,h1,h2,h3,h4,h5,h6)' +
       ':is([style*="display:inline"],[style*="display: inline"])';
   const LINE_END = `br,${BLOCK}`;
+  /** Icons and marks of a place. */
+  const EMPTY = `:empty:not(${LINE_END},td,th,col,colgroup,img,video,audio,video *,audio *)`;
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';
@@ -160,7 +162,7 @@ window.ZVEditor = (() => {
     let before = offset ? node.childNodes[offset - 1] : node.previousSibling;
     if (!offset && !before) return nodeBefore(node.parentNode, 0);
     while (before?.lastChild && !before.matches(BLOCK)) before = before.lastChild;
-    return before;
+    return before?.matches?.(EMPTY) ? nodeBefore(before, 0) : before;
   }
   const endsOf = range =>
       [[range.startContainer, range.startOffset], [range.endContainer, range.endOffset]];
@@ -459,11 +461,10 @@ window.ZVEditor = (() => {
 
   function changeList(command) {
     leavePicture();  // the list would begin in front of it
-    // Icons and marks of a place. Taking a line with one out of a list, the engine would never end.
-    const seen = `${LINE_END},td,th,col,colgroup,img,video,audio,video *,audio *`;
-    for (const node of all(`:not(${seen})`).reverse()) {
-      const isInLines = node.matches(':empty') &&
-          getSelection().containsNode(node.closest(BLOCK), true);
+    // Taking a line with an icon out of a list, the engine would never end.
+    for (const node of all('*').reverse()) {
+      const isInLines = node.matches(EMPTY) &&
+          getSelection().containsNode(node.closest('#zvrichTextField > *'), true);
       if (isInLines) node.remove();
     }
     // It would double words where a format goes on behind a break.

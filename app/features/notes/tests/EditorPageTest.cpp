@@ -514,10 +514,13 @@ TEST_F(EditorPageTest, AnUndoTakesATickBackBeforeTheWordsThatCameBeforeIt) {
   ASSERT_TRUE(becomesTrue("document.images[0].hasAttribute('checked')"));
   const std::string ticked = html();
   const std::string before = "<div>" + box + "oats</div>";
-  press(Qt::Key_Z);
-  EXPECT_TRUE(driver.waitUntil([&] { return html() == before; }, kPatience)) << html();
-  press(Qt::Key_Y);
-  EXPECT_TRUE(driver.waitUntil([&] { return html() == ticked; }, kPatience)) << html();
+  const std::string opened = "<div>" + box + "oat</div>";
+  const std::pair<Qt::Key, std::string> kSteps[] = {
+      {Qt::Key_Z, before}, {Qt::Key_Z, opened}, {Qt::Key_Y, before}, {Qt::Key_Y, ticked}};
+  for (const auto& [key, text] : kSteps) {
+    press(key);
+    EXPECT_TRUE(driver.waitUntil([&] { return html() == text; }, kPatience)) << html();
+  }
   type("x");
   press(Qt::Key_Backspace, Qt::NoModifier);
   ASSERT_TRUE(driver.waitUntil([&] { return html() == ticked; }, kPatience)) << html();

@@ -320,7 +320,7 @@ window.ZVEditor = (() => {
     return document.execCommand(command, false, value);
   }
 
-  /** The boxes that were ticked or unticked since the last step, by the command that turns them back. */
+  /** The boxes ticked or unticked since something was written, by the command that turns them back. */
   let ticks = {undo: [], redo: []};
 
   function tick(box, command) {
@@ -334,8 +334,9 @@ window.ZVEditor = (() => {
   /** Undoes or redoes a whole act, and what shows nothing with it. */
   function turn(command) {
     endAct();
-    // The engine would take back what was written before it.
-    const box = ticks[command].pop();
+    // They are later than the engine's steps, which it would take back before them.
+    const isNext = command === 'undo' || !document.queryCommandEnabled('redo');
+    const box = isNext && ticks[command].pop();
     if (box?.isConnected) {
       tick(box, command === 'undo' ? 'redo' : 'undo');
       return box.scrollIntoView({block: 'nearest'});
@@ -1515,7 +1516,7 @@ window.ZVEditor = (() => {
     content.node.addEventListener(type, () => report('text-used'));
   }
   content.node.addEventListener('input', ({inputType}) => {
-    ticks = {undo: [], redo: []};
+    if (!inputType.startsWith('history')) ticks = {undo: [], redo: []};
     isEmptied = inputType.startsWith('delete') && isBlank(content.node);
     // Else the next letter would replace the line end that has just come back.
     const selection = getSelection();

@@ -20,20 +20,21 @@ body * {
 body :not(img, video, hr) {
   height: auto !important;
   max-height: none !important;
-  opacity: 1 !important;
   -webkit-line-clamp: none !important;
 }
-body :not(td, th) { min-width: 0 !important; }
+body :not(img, video, td, th) { min-width: auto !important; flex-shrink: 1 !important; }
 body :not(img, video, table, pre) { overflow: visible !important; }
+body :not(.placeholder, .failed) { opacity: 1 !important; }
 pre, [style*="white-space:pre"], [style*="white-space: pre"] { white-space: pre-wrap !important; }
-[style*="display: grid"], [style*="display: flex"], [style*="display: contents"],
-[style*="display: -webkit-box"] { display: block !important; }
+[style*="display: grid"], [style*="display: contents"], [style*="display: -webkit-box"] {
+  display: block !important;
+}
 [style*="font-size: 0px"] { font-size: inherit !important; }
 li { display: list-item !important; }
 [style*="margin-left: -"] { margin-left: 0 !important; }
 [style*="nowrap"] { white-space: normal !important; }
 [style*="min-content"] { width: auto !important; }
-table { display: block; width: fit-content !important; overflow-x: auto; }
+table { display: block !important; width: fit-content !important; overflow-x: auto !important; }
 ul, ol { padding-left: 24px !important; }
 blockquote { margin: 4px 0; padding-left: 12px; border-left: 3px solid #d5dae2; }
 img, video { height: auto; }

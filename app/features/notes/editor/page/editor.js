@@ -940,7 +940,7 @@ window.ZVEditor = (() => {
 
   /** Of grids and rows. The engine takes out most spans, and their words would be glued. */
   function setPartsApart(each) {
-    const grid = '[style*="display: grid"]';
+    const grid = ':is([style*="display: grid"],[style*="flex-direction: column"])';
     const row = ':is([style*="display: flex"],[style*="display: inline-flex"])';
     const words = `:not(${BLOCK},img,img + *,:empty)`;
     each(`:is(${grid},${grid} > [style*="display: contents"]) > ${words}`, part => {

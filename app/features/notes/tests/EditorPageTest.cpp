@@ -958,6 +958,11 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>" + box + "A|</div><div>Z</div>",
        "<title>T</title><!--a--><p>B<i style=\"display:none\">C</i></p><!--b-->",
        "<div>" + box + "AB|</div><div>Z</div>"},
+      {"<div>A|Z</div>", "B<i style=\"margin: 4px\"></i>C<i></i>D<svg viewBox=\"0 0 8 8\"></svg>",
+       "<div>AB CD<img "
+       "src=\"data:image/svg+xml,%3Csvg%20xmlns%3D%22http%3A%2F%2Fwww.w3.org%2F2000%2F"
+       "svg%22%20viewBox%3D%220%200%208%208%22%20width%3D%228%22%2F%3E\" width=\"8\" "
+       "height=\"8\">|Z</div>"},
       {"<table><tbody><tr><td>A|Z</td></tr></tbody></table>", "<span style=\"color:red\">B</span>C",
        "<table><tbody><tr><td>ABC|Z<br></td></tr></tbody></table>"},
   };
@@ -1197,13 +1202,17 @@ TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
         becomesTrue("/^one\\s+two\\s+three\\s+four\\s*$/.test("
                     "document.getElementById('zvrichTextField').innerText)"));
   }
-  editor().setContents(
-      "<ul><li><p><i></i>one</p><p>two</p></li><li><p><i></i>three</p><p>four</p></li></ul>");
+  const QString items =
+      "<ul><li><p>one<i></i></p><p>two</p></li><li><p>three<i></i></p><p>four</p></li></ul>";
+  editor().setContents(items);
   evaluate(
       "{ const [, two, , four] = document.querySelectorAll('p');"
-      "getSelection().setBaseAndExtent(two.firstChild, 0, four.firstChild, 4) }");
+      "getSelection().setBaseAndExtent(two.firstChild, 1, four.firstChild, 1) }");
+  press(Qt::Key_Delete, Qt::NoModifier);
+  ASSERT_TRUE(becomesTrue("zvrichTextField.textContent === 'onetour'"));
   editor().execEditCommand(ZVEditCommand::unorderedList);
-  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent === 'onetwothreefour'"));
+  for (int i = 0; i < 2; ++i) editor().undo();
+  EXPECT_EQ(html(), QString(items).remove("<i></i>").toStdString());
 }
 
 TEST_F(EditorPageTest, TheBoxButtonSeesNoIconBeforeABox) {

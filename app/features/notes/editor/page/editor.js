@@ -13,7 +13,7 @@ window.ZVEditor = (() => {
       '[style*="left: -9999px"]';
   /** A note has only their lines. */
   const BOXES_OF_PAGES = 'address,article,aside,details,fieldset,figcaption,figure,footer,form,' +
-      'header,legend,main,nav,section,summary,' +
+      'header,legend,main,nav,section,summary,dl,dt,dd,' +
       ':is(button,label)[style*="display: block"],:is(button,label)[style*="display: flex"]';
   /** Pasted side by side, or with a new check box each, more would hold the page up for seconds. */
   const MANY_LINES = 300;
@@ -25,8 +25,12 @@ window.ZVEditor = (() => {
   const BLOCK_IN_LINE = ':is(div,p,h1,h2,h3,h4,h5,h6)' +
       ':is([style*="display:inline"],[style*="display: inline"])';
   const LINE_END = `br,${BLOCK}`;
-  /** Icons and marks of a place. */
-  const EMPTY = `:empty:not(${LINE_END},td,th,col,colgroup,img,video,audio,video *,audio *)`;
+  const FORMATS = ':is(a,abbr,b,bdi,bdo,big,cite,code,data,del,dfn,em,font,i,ins,kbd,label,mark,q,rt,' +
+      'ruby,s,samp,small,span,strike,strong,sub,sup,time,tt,u,var,:not(:defined))' +
+      ':not([style*="white-space:pre"],[style*="white-space: pre"])';
+  /** Empty, it keeps the words beside it apart. */
+  const GAP = '[style^="width:"],[style*=" width:"],[style*="margin"],[style*="padding"],' +
+      '[style*="display: block"]';
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';
@@ -162,7 +166,7 @@ window.ZVEditor = (() => {
     let before = offset ? node.childNodes[offset - 1] : node.previousSibling;
     if (!offset && !before) return nodeBefore(node.parentNode, 0);
     while (before?.lastChild && !before.matches(BLOCK)) before = before.lastChild;
-    return before?.matches?.(EMPTY) ? nodeBefore(before, 0) : before;
+    return before;
   }
   const endsOf = range =>
       [[range.startContainer, range.startOffset], [range.endContainer, range.endOffset]];
@@ -462,12 +466,6 @@ window.ZVEditor = (() => {
 
   function changeList(command) {
     leavePicture();  // the list would begin in front of it
-    // Taking a line with an icon out of a list, the engine would never end.
-    for (const node of all('*').reverse()) {
-      const isInLines = node.matches(EMPTY) &&
-          getSelection().containsNode(node.closest('#zvrichTextField > *'), true);
-      if (isInLines) node.remove();
-    }
     // It would double words where a format goes on behind a break.
     isKept(lettersAndPictures, () => run(command));
   }
@@ -605,6 +603,18 @@ window.ZVEditor = (() => {
     if (!page.firstChild) page.innerHTML = NEW_LINE;
   }
 
+  /**
+   * Icons and marks of a place. Taking a line with one out of a list, the engine would never end. Once
+   * it has the text, it must take each change back itself.
+   */
+  function removeEmpty(page) {
+    for (const node of [...page.querySelectorAll(FORMATS)].reverse()) {
+      if (node.firstElementChild || /[^ \t\r\n]/.test(node.textContent)) continue;
+      if (node.matches(GAP)) node.append(' ');
+      unwrap(node);
+    }
+  }
+
   /** As it stands in the page. */
   function shown(html) {
     const holder = parse(html);
@@ -614,6 +624,7 @@ window.ZVEditor = (() => {
       if (url) image.setAttribute('src', url);
     }
     drawCheckBoxes(holder);
+    removeEmpty(holder);
     makeLines(holder);
     return holder;
   }
@@ -762,6 +773,9 @@ window.ZVEditor = (() => {
   }
 
   function pictureOf(drawing) {
+    const {width: natural} = drawing.viewBox.baseVal;
+    // Else an icon would fill the note: its class had a size.
+    if (natural && !drawing.matches('[width],[style*="width:"]')) drawing.setAttribute('width', natural);
     const {width, height} = drawing.getBoundingClientRect();
     const text = new XMLSerializer().serializeToString(drawing);
     const src = `data:image/svg+xml,${encodeURIComponent(text)}`;
@@ -962,9 +976,9 @@ window.ZVEditor = (() => {
     applyStyleSheets(page);
     drawCheckBoxes(page);
     // To the parts of a line, browsers write the ground of the page. Marks have a colour.
-    each(':scope > :is(span,a,b,strong,i,em,u)[style*="background-color: rgb("]', part => {
-      const channels = channelsOf(part.style.backgroundColor);
-      if (Math.max(...channels) - Math.min(...channels) < 64) part.style.backgroundColor = '';
+    each(':scope > :is(span,a,b,strong,i,em,u)', ({style}) => {
+      const channels = style.backgroundColor.startsWith('rgb(') && channelsOf(style.backgroundColor);
+      if (channels && Math.max(...channels) - Math.min(...channels) < 64) style.backgroundColor = '';
     });
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
@@ -997,6 +1011,7 @@ window.ZVEditor = (() => {
     page.remove();
     // The engine would take bare spans out, too, but needs milliseconds for each.
     each('[style=""]', node => node.removeAttribute('style'));
+    removeEmpty(page);
     each('span', node => node.attributes.length || unwrap(node));
     // Below a table or box that ends the text, nobody could write: the caret would be in it.
     const isBox = node => node.matches('table,pre,blockquote') ||
@@ -1637,7 +1652,7 @@ window.ZVEditor = (() => {
   // A tap on a text puts the caret there, and editing begins at the caret. One on a picture leaves it
   // where it was. The menu of the right button is for what is selected.
   content.node.addEventListener('pointerdown', ({target, button}) => {
-    if (!target.matches(target.isContentEditable ? PHOTO : 'img,video')) return;
+    if (!target.matches(target.isContentEditable ? 'img:not(.zv_checkbox)' : 'img,video')) return;
     if (button && getSelection().containsNode(target)) return;
     const range = document.createRange();
     range.setStartAfter(target);

@@ -958,7 +958,9 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>" + box + "A|</div><div>Z</div>",
        "<title>T</title><!--a--><p>B<i style=\"display:none\">C</i></p><!--b-->",
        "<div>" + box + "AB|</div><div>Z</div>"},
-      {"<div>A|Z</div>", "B<i style=\"margin: 4px\"></i>C<i></i>D<svg viewBox=\"0 0 8 8\"></svg>",
+      {"<div>A|Z</div>",
+       "B<i style=\"margin: 4px\"></i>C<i style=\"margin: 0px\"></i>D<svg viewBox=\"0 0 8 "
+       "8\"></svg>",
        "<div>AB CD<img "
        "src=\"data:image/svg+xml,%3Csvg%20xmlns%3D%22http%3A%2F%2Fwww.w3.org%2F2000%2F"
        "svg%22%20viewBox%3D%220%200%208%208%22%20width%3D%228%22%2F%3E\" width=\"8\" "

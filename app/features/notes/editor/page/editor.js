@@ -26,11 +26,8 @@ window.ZVEditor = (() => {
       ':is([style*="display:inline"],[style*="display: inline"])';
   const LINE_END = `br,${BLOCK}`;
   const FORMATS = ':is(a,abbr,b,bdi,bdo,big,cite,code,data,del,dfn,em,font,i,ins,kbd,label,mark,q,rt,' +
-      'ruby,s,samp,small,span,strike,strong,sub,sup,time,tt,u,var,:not(:defined))' +
+      'ruby,s,samp,small,span,strike,strong,sub,sup,time,tt,u,var,wbr,:not(:defined))' +
       ':not([style*="white-space:pre"],[style*="white-space: pre"])';
-  /** Empty, it keeps the words beside it apart. */
-  const GAP = '[style^="width:"],[style*=" width:"],[style*="margin"],[style*="padding"],' +
-      '[style*="display: block"]';
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';
@@ -603,6 +600,13 @@ window.ZVEditor = (() => {
     if (!page.firstChild) page.innerHTML = NEW_LINE;
   }
 
+  /** Though it is empty. */
+  function partsWords({style}) {
+    const {width, marginLeft, marginRight, paddingLeft, paddingRight, display} = style;
+    const lengths = [width, marginLeft, marginRight, paddingLeft, paddingRight];
+    return display === 'block' || lengths.some(length => parseFloat(length) > 0);
+  }
+
   /**
    * Icons and marks of a place. Taking a line with one out of a list, the engine would never end. Once
    * it has the text, it must take each change back itself.
@@ -610,7 +614,7 @@ window.ZVEditor = (() => {
   function removeEmpty(page) {
     for (const node of [...page.querySelectorAll(FORMATS)].reverse()) {
       if (node.firstElementChild || /[^ \t\r\n]/.test(node.textContent)) continue;
-      if (node.matches(GAP)) node.append(' ');
+      if (partsWords(node)) node.append(' ');
       unwrap(node);
     }
   }

@@ -29,6 +29,7 @@ pre, [style*="white-space:pre"], [style*="white-space: pre"] { white-space: pre-
 [style*="display: grid"], [style*="display: contents"], [style*="display: -webkit-box"] {
   display: block !important;
 }
+[style*="display: flex"] { overflow-x: auto !important; }
 [style*="font-size: 0px"] { font-size: inherit !important; }
 li { display: list-item !important; }
 [style*="margin-left: -"] { margin-left: 0 !important; }

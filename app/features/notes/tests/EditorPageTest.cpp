@@ -965,6 +965,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "src=\"data:image/svg+xml,%3Csvg%20xmlns%3D%22http%3A%2F%2Fwww.w3.org%2F2000%2F"
        "svg%22%20viewBox%3D%220%200%208%208%22%20width%3D%228%22%2F%3E\" width=\"8\" "
        "height=\"8\">|Z</div>"},
+      {"<div>A|Z</div>", "<i>B<b style=\"margin: 4px\"> </b>C</i>", "<div>A<i>B C|</i>Z</div>"},
       {"<table><tbody><tr><td>A|Z</td></tr></tbody></table>", "<span style=\"color:red\">B</span>C",
        "<table><tbody><tr><td>ABC|Z<br></td></tr></tbody></table>"},
   };
@@ -1187,7 +1188,7 @@ TEST_F(EditorPageTest, WhatAPageCutsOffOrFadesInIsSeen) {
 TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
   QByteArray page;
   for (const QByteArray text : {"one", "two", "three", "four"}) {
-    page += "<p><a name=\"x\"></a>" + text + "<a href=\"#x\"><i></i></a></p>";
+    page += "<p><a name=\"x\"></a>" + text + "<a href=\"#x\"><i></i></a><wbr></p>";
   }
   QGuiApplication::clipboard()->setMimeData(clipboard(page, "one").release());
   for (const bool isPasted : {true, false}) {

@@ -25,9 +25,8 @@ window.ZVEditor = (() => {
   const BLOCK_IN_LINE = ':is(div,p,h1,h2,h3,h4,h5,h6)' +
       ':is([style*="display:inline"],[style*="display: inline"])';
   const LINE_END = `br,${BLOCK}`;
-  const FORMATS = ':is(a,abbr,b,bdi,bdo,big,cite,code,data,del,dfn,em,font,i,ins,kbd,label,mark,q,rt,' +
-      'ruby,s,samp,small,span,strike,strong,sub,sup,time,tt,u,var,wbr,:not(:defined))' +
-      ':not([style*="white-space:pre"],[style*="white-space: pre"])';
+  const FORMATS = 'a,abbr,b,bdi,bdo,big,cite,code,data,del,dfn,em,font,i,ins,kbd,label,mark,nobr,' +
+      'picture,q,rt,ruby,s,samp,small,span,strike,strong,sub,sup,time,tt,u,var,wbr,:not(:defined)';
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';
@@ -613,8 +612,10 @@ window.ZVEditor = (() => {
    */
   function removeEmpty(page) {
     for (const node of [...page.querySelectorAll(FORMATS)].reverse()) {
-      if (node.firstElementChild || /[^ \t\r\n]/.test(node.textContent)) continue;
-      if (partsWords(node)) node.append(' ');
+      const text = node.textContent;
+      const hasSpaces = text && node.matches('[style*="white-space:pre"],[style*="white-space: pre"]');
+      if (node.firstElementChild || hasSpaces || /[^ \t\r\n]/.test(text)) continue;
+      if (!text && partsWords(node)) node.append(' ');
       unwrap(node);
     }
   }

@@ -29,7 +29,9 @@ pre, [style*="white-space:pre"], [style*="white-space: pre"] { white-space: pre-
 [style*="display: grid"], [style*="display: contents"], [style*="display: -webkit-box"] {
   display: block !important;
 }
-[style*="display: flex"] { overflow-x: auto !important; }
+:not([style*="display: flex"], [style*="display: inline-flex"]) > [style*="display: flex"] {
+  overflow-x: auto !important;
+}
 [style*="font-size: 0px"] { font-size: inherit !important; }
 li { display: list-item !important; }
 [style*="margin-left: -"] { margin-left: 0 !important; }

@@ -1183,6 +1183,12 @@ TEST_F(EditorPageTest, WhatAPageCutsOffOrFadesInIsSeen) {
                     "document.elementFromPoint(x + width / 2, y + height / 2) === end }"))
         << style;
   }
+  editor().setContents(
+      "<div style=\"display: flex\"><div style=\"display: flex\">Marta</div><div>" +
+      QString("word ").repeated(40) + "</div></div>");
+  EXPECT_TRUE(
+      becomesTrue("{ const name = document.querySelector('div > div > div');"
+                  "name.textContent === 'Marta' && name.scrollWidth <= name.clientWidth }"));
 }
 
 TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {

@@ -25,8 +25,9 @@ window.ZVEditor = (() => {
   const BLOCK_IN_LINE = ':is(div,p,h1,h2,h3,h4,h5,h6)' +
       ':is([style*="display:inline"],[style*="display: inline"])';
   const LINE_END = `br,${BLOCK}`;
-  const FORMATS = 'a,abbr,b,bdi,bdo,big,cite,code,data,del,dfn,em,font,i,ins,kbd,label,mark,nobr,' +
-      'picture,q,rt,ruby,s,samp,small,span,strike,strong,sub,sup,time,tt,u,var,wbr,:not(:defined)';
+  const FORMATS = 'a,abbr,acronym,b,bdi,bdo,big,cite,code,data,del,dfn,em,font,i,ins,kbd,label,' +
+      'mark,nobr,output,picture,q,rt,ruby,s,samp,small,span,strike,strong,sub,sup,time,tt,u,var,wbr,' +
+      ':not(:defined)';
   /** Of the menus that the formatting bar opens over the page. */
   const MENU_HEIGHT = 44;
   const NEW_LINE = '<div><br></div>';

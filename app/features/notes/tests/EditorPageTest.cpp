@@ -485,21 +485,20 @@ TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
     driver.wait(0.3);
     EXPECT_EQ(scroll.offset().y(), 600);
   };
-  const auto isInLine = [&](const QString& text, int item) {
-    return evaluate(QString("document.images[%1].parentNode.textContent").arg(item))
-        .toString()
-        .contains(text);
+  const auto comesIntoLine = [&](const QString& text, int item) {
+    return becomesTrue(
+        QString("document.images[%1].parentNode.textContent.includes('%2')").arg(item).arg(text));
   };
   tick(30);
   ASSERT_TRUE(screen->isEditing());
   type("here");
-  EXPECT_TRUE(isInLine("here", 30));
+  EXPECT_TRUE(comesIntoLine("here", 30));
   evaluate(
       "{ const {nextSibling: text} = document.images[0];"
       "getSelection().setBaseAndExtent(text, 0, text, 2) }");
   tick(32);
   type("there");
-  EXPECT_TRUE(isInLine("mitherelk", 0)) << "what was selected is not replaced";
+  EXPECT_TRUE(comesIntoLine("mitherelk", 0)) << "what was selected is not replaced";
 }
 
 TEST_F(EditorPageTest, AnUndoTakesATickBackBeforeTheWordsThatCameBeforeIt) {
@@ -1365,7 +1364,8 @@ TEST_F(EditorPageTest, TabLosesNothing) {
   press(Qt::Key_Tab, Qt::NoModifier, "\t");
   press(Qt::Key_Right, Qt::NoModifier);
   type("|");
-  EXPECT_EQ(html(), "<div>one</div><div>two|</div>") << "of several lines";
+  const std::string lines = "<div>one</div><div>two|</div>";
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == lines; }, kPatience)) << html();
 }
 
 TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {

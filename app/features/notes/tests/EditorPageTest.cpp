@@ -80,11 +80,11 @@ class EditorPageTest : public testing::Test {
 
   /// Keys and scripts reach the page by different roads, so each waits for the other.
   void type(const QString& text) {
-    evaluate("0");
+    const QString former = body().html;  // a picture's path may have the same letter
     QInputMethodEvent commit;
     commit.setCommitString(text);
     ui::KeyTarget::current()->inputMethodEvent(commit);
-    ASSERT_TRUE(driver.waitUntil([&] { return body().html.contains(text); }, kPatience));
+    ASSERT_TRUE(driver.waitUntil([&] { return body().html != former; }, kPatience));
   }
   void press(Qt::Key code, Qt::KeyboardModifiers held = Qt::ControlModifier,
              const QString& text = {}) {

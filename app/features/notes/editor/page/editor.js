@@ -1658,7 +1658,8 @@ window.ZVEditor = (() => {
   // A tap on a text puts the caret there, and editing begins at the caret. One on a picture leaves it
   // where it was. The menu of the right button is for what is selected.
   content.node.addEventListener('pointerdown', ({target, button}) => {
-    if (!target.matches(target.isContentEditable ? 'img:not(.zv_checkbox)' : 'img,video')) return;
+    const hasCaret = target.isContentEditable && currentRange();
+    if (!target.matches(hasCaret ? 'img:not(.zv_checkbox)' : 'img,video')) return;
     if (button && getSelection().containsNode(target)) return;
     const range = document.createRange();
     range.setStartAfter(target);

@@ -916,11 +916,10 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<div>AB|</div>"},  // its plain text
       {"<div>A</div><div>|<br></div>",
        "<div style=\"display: grid\"><b>B</b><span style=\"box-sizing: border-box\">C</span></div>",
-       "<div>A</div><div><div style=\"display: "
-       "grid\"><div><b>B</b></div><div>C</div></div><div>|</div></div>"},
+       "<div>A</div><div><div><div><b>B</b></div><div>C|</div></div></div>"},
       {"<div>A|Z</div>",
        "<div style=\"display: flex\"><b>B</b><span style=\"box-sizing: border-box\">C</span></div>",
-       "<div>A<b>B</b>&nbsp;C|Z</div>"},
+       "<div>A<b>B</b> C|Z</div>"},
       {"<div>" + box + "|</div>", "<li style=\"color:red\">B</li><li style=\"color:red\">C</li>",
        "<div style=\"color: red;\">" + box + "B</div><div style=\"color: red;\">" + box +
            "C|</div>"},
@@ -1171,6 +1170,7 @@ TEST_F(EditorPageTest, WhatAPageCutsOffOrFadesInIsSeen) {
       "min-width: 2000px; text-align: right",
       "opacity: 0",
       "font-size: 0px",
+      "max-height: 20px !important; overflow: hidden !important",
   };
   for (const char* const style : kStyles) {
     editor().setContents(QString("<div style=\"%1\"><i>%2</i> <b>end</b></div>")
@@ -1182,18 +1182,17 @@ TEST_F(EditorPageTest, WhatAPageCutsOffOrFadesInIsSeen) {
                     "document.elementFromPoint(x + width / 2, y + height / 2) === end }"))
         << style;
   }
-  editor().setContents(
-      "<div style=\"display: flex\"><div style=\"display: flex\">Marta</div><div>" +
-      QString("word ").repeated(40) + "</div></div>");
-  EXPECT_TRUE(
-      becomesTrue("{ const name = document.querySelector('div > div > div');"
-                  "name.textContent === 'Marta' && name.scrollWidth <= name.clientWidth }"));
+  editor().setContents("<div style=\"display: flex\"><div>Marta</div><div>" +
+                       QString("word ").repeated(40) + "</div></div>");
+  EXPECT_TRUE(becomesTrue("zvrichTextField.innerText.startsWith('Marta word word')"));
 }
 
 TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
   QByteArray page;
   for (const QByteArray text : {"one", "two", "three", "four"}) {
-    page += "<p><a name=\"x\"></a>" + text + "<a href=\"#x\"><i></i></a><wbr></p>";
+    page +=
+        "<p><a name=\"x\"></a>" + text +
+        "<a href=\"#x\"><i></i></a><wbr></p><div style=\"display: inline-block\"><h1></h1></div>";
   }
   QGuiApplication::clipboard()->setMimeData(clipboard(page, "one").release());
   for (const bool isPasted : {true, false}) {
@@ -1602,6 +1601,8 @@ TEST_F(EditorPageTest, WhatIsWrittenBelowAPasteIsTheNotesOwnText) {
       {R"(<pre><code>A<i style="color:red">B</i></code></pre>)", 0, "<div>|</div>"},
       {R"(<div style="background:#111"><div>A</div></div>)", 0, "<div>|</div>"},
       {R"(<div style="background:#111"><a href="http://a/"><div>A</div></a>B</div>)", 0,
+       "<div>|</div>"},
+      {R"(<div style="display:flex; margin: 0 260px"><div>A</div><div>1</div></div>)", 1,
        "<div>|</div>"},
       {R"(<p style="color:red">A</p><br class="Apple-interchange-newline">)", 0, "<div>|</div>"},
       {R"(<div style="color:red">A</div><div style="color:red">B</div>)", 0,

@@ -13,17 +13,18 @@ window.ZVEditor = (() => {
       '[style*="left: -9999px"]';
   /** A note has only their lines. */
   const BOXES_OF_PAGES = 'address,article,aside,details,fieldset,figcaption,figure,footer,form,' +
-      'header,legend,main,nav,section,summary,dl,dt,dd,' +
-      ':is(button,label)[style*="display: block"],:is(button,label)[style*="display: flex"]';
+      'header,legend,main,nav,section,summary,dl,dt,dd';
+  const LAID_OUT = '[style*="display:"]:not([style*="contents"],img,video,svg,svg *,pre,pre *,hr,' +
+      'ul,ol,table,thead,tbody,tfoot,tr)';
+  /** Of letters. */
+  const LOOK = 'color|background-color|font|text-(align|decoration|transform)|vertical-align|' +
+      'white-space|direction|list-style';
   /** Pasted side by side, or with a new check box each, more would hold the page up for seconds. */
   const MANY_LINES = 300;
   /** How far a line may have moved to be found again. */
   const FAR_LINES = 100;
   const SMILEYS = /^(?![\d#*])[\p{Emoji}\p{Emoji_Component}]+$/u;
   const BLOCK = 'div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
-  /** Some pages put blocks into a line. */
-  const BLOCK_IN_LINE = ':is(div,p,h1,h2,h3,h4,h5,h6)' +
-      ':is([style*="display:inline"],[style*="display: inline"])';
   const LINE_END = `br,${BLOCK}`;
   const FORMATS = 'a,abbr,acronym,b,bdi,bdo,big,cite,code,data,del,dfn,em,font,i,ins,kbd,label,' +
       'mark,nobr,output,picture,q,rt,ruby,s,samp,small,span,strike,strong,sub,sup,time,tt,u,var,wbr,' +
@@ -592,19 +593,55 @@ window.ZVEditor = (() => {
 
   /** Of a text in no element of its own, the engine loses the next line when it changes the look. */
   function makeLines(page) {
-    page.querySelectorAll(BLOCK_IN_LINE).forEach(
-        node => makeLine(node, node.matches('div,p') ? 'span' : 'b'));
     const boxes = [...page.querySelectorAll('div,blockquote,td,th')];
     boxes.filter(box => box.querySelector(`:scope > :is(${BLOCK})`)).forEach(makeLinesOf);
     makeLinesOf(page);
     if (!page.firstChild) page.innerHTML = NEW_LINE;
   }
 
+  function putIntoLine(node) {
+    const line = element('div', {});
+    node.replaceWith(line);
+    line.append(node);
+  }
+
+  /**
+   * A note has lines, and no boxes beside each other: there, nobody could write below the last one. What
+   * stood in a row becomes a line, unless it had lines of its own.
+   */
+  function layIntoLines(page) {
+    const isLine = part => part.matches?.(`${BLOCK},td,th`);
+    for (const node of [...page.querySelectorAll(LAID_OUT)].reverse()) {
+      const {display, flexDirection, width} = node.style;
+      const isRow = display.includes('flex') && !flexDirection.startsWith('column');
+      const hasParts = isRow || /flex|grid/.test(display);
+      const parts = [...node.childNodes].filter(part => hasParts && part.textContent.trim());
+      for (const part of parts) {
+        part.style?.removeProperty('text-align');  // of a narrow box
+        if (isLine(part) && (!isRow || part.querySelector(LINE_END))) continue;
+        if (isRow && part !== parts.at(-1)) part.after(' ');
+        if (!isRow) putIntoLine(part);
+        else if (part.matches?.('div,p')) makeLine(part, 'span');
+      }
+      const isCell = display === 'table-cell';
+      if ((isCell || display.startsWith('inline')) && !node.querySelector(`${BLOCK},pre`)) {
+        if ((isCell || parseFloat(width) > 0) && node.nextSibling) node.after(' ');
+        if (node.matches('div,p')) makeLine(node, 'span');
+        if (/^H\d$/.test(node.tagName)) makeLine(node, 'b');
+      } else {
+        node.style.display = '';
+        if (!isLine(node)) putIntoLine(node);
+      }
+    }
+    // It ends where a line begins in it.
+    page.querySelectorAll('p').forEach(text => text.querySelector(BLOCK) && makeLine(text, 'div'));
+  }
+
   /** Though it is empty. */
   function partsWords({style}) {
-    const {width, marginLeft, marginRight, paddingLeft, paddingRight, display} = style;
+    const {width, marginLeft, marginRight, paddingLeft, paddingRight} = style;
     const lengths = [width, marginLeft, marginRight, paddingLeft, paddingRight];
-    return display === 'block' || lengths.some(length => parseFloat(length) > 0);
+    return lengths.some(length => parseFloat(length) > 0);
   }
 
   /**
@@ -630,6 +667,7 @@ window.ZVEditor = (() => {
       if (url) image.setAttribute('src', url);
     }
     drawCheckBoxes(holder);
+    layIntoLines(holder);
     removeEmpty(holder);
     makeLines(holder);
     return holder;
@@ -958,17 +996,23 @@ window.ZVEditor = (() => {
     boxes.forEach(box => (box.style.whiteSpace = ''));
   }
 
-  /** Of grids and rows. The engine takes out most spans, and their words would be glued. */
-  function setPartsApart(each) {
-    const grid = ':is([style*="display: grid"],[style*="flex-direction: column"])';
-    const row = ':is([style*="display: flex"],[style*="display: inline-flex"])';
-    const words = `:not(${BLOCK},img,img + *,:empty)`;
-    each(`:is(${grid},${grid} > [style*="display: contents"]) > ${words}`, part => {
-      const line = element('div', {});
-      part.replaceWith(line);
-      line.append(part);
-    });
-    each(`${row} > ${words}`, part => part.after(' '));
+  function lookOf(node) {
+    if (node.matches('img,pre,pre *')) return '';
+    if (node.matches('table,td,th,blockquote')) return `${LOOK}|margin|padding|border`;
+    const isInLine = !node.matches(`${BLOCK},center`) && !node.querySelector(BLOCK);
+    return isInLine ? `${LOOK}|(margin|padding)-(left|right)` : LOOK;
+  }
+
+  /** Of a page, the look of the letters stays, and not where it had them. */
+  function removeLayout(page) {
+    for (const node of page.querySelectorAll('[style]')) {
+      const look = new RegExp(`^(${lookOf(node)})`);
+      const {style} = node;
+      for (const name of [...style]) {
+        if (!look.test(name)) style.removeProperty(name);
+        else if (style.getPropertyPriority(name)) style.setProperty(name, style.getPropertyValue(name));
+      }
+    }
   }
 
   /**
@@ -988,12 +1032,12 @@ window.ZVEditor = (() => {
     });
     each(PARTS_OF_PAGES, node => node.remove());
     each(BOXES_OF_PAGES, node => makeLine(node, 'div'));
+    layIntoLines(page);
     each('button', unwrap);
     // Some pages draw their smileys out of one big picture. What is wide is a photo.
     each('img', image =>
         SMILEYS.test(image.alt) && image.width < 100 && image.replaceWith(image.alt));
     showSpaces(page);
-    setPartsApart(each);
     // Around the lines of a shared document.
     each('b', node => node.style.fontWeight === 'normal' && unwrap(node));
     if (page.querySelector(LINE_END)) makeLines(page);
@@ -1015,9 +1059,10 @@ window.ZVEditor = (() => {
     pictures.forEach((picture, svg) => svg.replaceWith(picture));
     darkenPaleLetters(page);
     page.remove();
+    removeEmpty(page);
+    removeLayout(page);
     // The engine would take bare spans out, too, but needs milliseconds for each.
     each('[style=""]', node => node.removeAttribute('style'));
-    removeEmpty(page);
     each('span', node => node.attributes.length || unwrap(node));
     // Below a table or box that ends the text, nobody could write: the caret would be in it.
     const isBox = node => node.matches('table,pre,blockquote') ||

@@ -1599,8 +1599,8 @@ TEST_F(EditorPageTest, WhatIsWrittenBelowAPasteIsTheNotesOwnText) {
   } kCases[] = {
       {"<table><tbody><tr><td>A</td></tr></tbody></table>", 0, "<div>|</div>"},
       {R"(<pre><code>A<i style="color:red">B</i></code></pre>)", 0, "<div>|</div>"},
-      {R"(<div style="background:#111"><div>A</div></div>)", 0, "<div>|</div>"},
-      {R"(<div style="background:#111"><a href="http://a/"><div>A</div></a>B</div>)", 0,
+      {R"(<div style="background:#ffc"><div>A</div></div>)", 0, "<div>|</div>"},
+      {R"(<div style="background:#ffc"><a href="http://a/"><div>A</div></a>B</div>)", 0,
        "<div>|</div>"},
       {R"(<div style="display:flex; margin: 0 260px"><div>A</div><div>1</div></div>)", 1,
        "<div>|</div>"},
@@ -1651,6 +1651,9 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
        "rgb(34, 34, 34)"},
       {"a heading with a pattern in its letters", R"(<p style="color: transparent"><i>A</i></p>)",
        "rgb(34, 34, 34)"},
+      {"a heading over a picture",
+       R"(<div style="background-color: white"><p style="color: #fff"><i>A</i></p></div>)",
+       "rgb(34, 34, 34)"},
       {"a light page", R"(<p style="color: orange"><i>A</i></p>)", "rgb(255, 165, 0)"},
       {"an office program",
        R"(<style>@page :first { margin: 0 } p i { color: orange }</style><p><i>A</i></p>)",
@@ -1664,6 +1667,14 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
     EXPECT_TRUE(becomesTrue("document.querySelector('i') !== null"));
     EXPECT_EQ(evaluate("getComputedStyle(document.querySelector('i')).color"), color) << source;
   }
+  // Of a colour that the engine does not know.
+  editor().setContents("");
+  QGuiApplication::clipboard()->setMimeData(
+      clipboard("<pre style=\"background: #000; color: unknown(1)\"><i>A</i></pre>", "A")
+          .release());
+  press(Qt::Key_V);
+  EXPECT_TRUE(becomesTrue("document.querySelector('i') !== null"));
+  EXPECT_EQ(evaluate("document.querySelector('pre').style.backgroundColor"), "");
 }
 
 TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {

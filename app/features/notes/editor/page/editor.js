@@ -787,32 +787,38 @@ window.ZVEditor = (() => {
   const isSolid = ([,,, alpha = 1]) => alpha > 0.5;
   const channelsOf = color => color.match(/[\d.]+/g).map(Number);
 
-  /** Whether it has a ground of its own, or stands on one. A note keeps none that is a picture. */
-  function hasGround(node) {
-    if (node === content.node) return false;
-    const {backgroundColor, backgroundImage} = getComputedStyle(node);
-    return isSolid(channelsOf(backgroundColor)) || !/^none|url/.test(backgroundImage) ||
-        hasGround(node.parentElement);
-  }
+  const lightnessOf = ([red, green, blue]) => 0.3 * red + 0.6 * green + 0.1 * blue;
 
   /**
-   * Pale letters come from a dark page, whose ground the clipboard leaves behind, as it does the
-   * pattern that shows through transparent ones.
+   * Of a colour and its ground, the clipboard often has only one: the other was a picture, or that of a
+   * dark page. What one could not read gets the colours around it.
    */
-  function darkenPaleLetters(page) {
+  function keepReadable(page) {
+    const grounds = new Map([[content.node, 255]]);
+    const groundOf = node => {
+      if (!grounds.has(node)) {
+        const channels = channelsOf(getComputedStyle(node).backgroundColor);
+        grounds.set(node, isSolid(channels) ? lightnessOf(channels) : groundOf(node.parentNode));
+      }
+      return grounds.get(node);
+    };
     const coloured = '[style*="color"],[style*="background"],[color],[bgcolor]';
     const colors = new Map();
     // All before one changes: those on a ground may have their colour from around it.
     for (const node of page.querySelectorAll(coloured)) {
       const {color} = getComputedStyle(node);
       const channels = channelsOf(color);
-      const [red, green, blue] = channels;
-      if (isSolid(channels) && 0.3 * red + 0.6 * green + 0.1 * blue < 190) continue;
-      colors.set(node, isSolid(channels) && hasGround(node) ? color : '');
+      const lightness = lightnessOf(channels);
+      const isReadable = isSolid(channels) && Math.abs(lightness - groundOf(node)) > 65;
+      if (!isReadable) grounds.set(node, groundOf(node.parentNode));
+      if (!isReadable || lightness > 190) colors.set(node, isReadable ? color : '');
     }
     colors.forEach((color, node) => {
       node.removeAttribute('color');
       node.style.color = color;
+      if (color) return;
+      node.removeAttribute('bgcolor');
+      node.style.backgroundColor = '';
     });
   }
 
@@ -997,7 +1003,8 @@ window.ZVEditor = (() => {
   }
 
   function lookOf(node) {
-    if (node.matches('img,pre,pre *')) return '';
+    if (node.matches('img')) return '';
+    if (node.matches('pre,pre *')) return `${LOOK}|margin|padding|display|width`;
     if (node.matches('table,td,th,blockquote')) return `${LOOK}|margin|padding|border`;
     const isInLine = !node.matches(`${BLOCK},center`) && !node.querySelector(BLOCK);
     return isInLine ? `${LOOK}|(margin|padding)-(left|right)` : LOOK;
@@ -1057,7 +1064,7 @@ window.ZVEditor = (() => {
     // Their sizes first: after a change, the engine would lay the page out for the next one.
     const pictures = new Map([...page.querySelectorAll('svg')].map(svg => [svg, pictureOf(svg)]));
     pictures.forEach((picture, svg) => svg.replaceWith(picture));
-    darkenPaleLetters(page);
+    keepReadable(page);
     page.remove();
     removeEmpty(page);
     removeLayout(page);

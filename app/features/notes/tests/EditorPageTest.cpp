@@ -1209,6 +1209,13 @@ TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
         becomesTrue("/^one\\s+two\\s+three\\s+four\\s*$/.test("
                     "document.getElementById('zvrichTextField').innerText)"));
   }
+  editor().setContents(
+      "<p>one</p><pre style=\"padding: 16px\"><code>two\nthree</code></pre><p>four</p>");
+  for (int i = 0; i < 2; ++i) {
+    evaluate("document.execCommand('selectAll')");
+    editor().execEditCommand(ZVEditCommand::unorderedList);
+  }
+  EXPECT_TRUE(becomesTrue("/^one\\s+two\\s+three\\s+four\\s*$/.test(zvrichTextField.innerText)"));
   const QString items =
       "<ul><li><p>one<i></i></p><p>two</p></li><li><p>three<i></i></p><p>four</p></li></ul>";
   editor().setContents(items);

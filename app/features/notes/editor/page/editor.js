@@ -14,7 +14,7 @@ window.ZVEditor = (() => {
   /** A note has only their lines. */
   const BOXES_OF_PAGES = 'address,article,aside,details,fieldset,figcaption,figure,footer,form,' +
       'header,legend,main,nav,section,summary,dl,dt,dd';
-  const LAID_OUT = '[style*="display:"]:not([style*="contents"],img,video,svg,svg *,pre,pre *,hr,' +
+  const LAID_OUT = '[style*="display:"]:not([style*="contents"],rt,img,video,svg,svg *,pre,pre *,hr,' +
       'ul,ol,table,thead,tbody,tfoot,tr)';
   /** Of letters. */
   const LOOK = 'color|background-color|font|text-(align|decoration|transform)|vertical-align|' +
@@ -1006,6 +1006,7 @@ window.ZVEditor = (() => {
     if (node.matches('img')) return '';
     if (node.matches('pre,pre *')) return `${LOOK}|margin|padding|display|width`;
     if (node.matches('table,td,th,blockquote')) return `${LOOK}|margin|padding|border`;
+    if (node.matches('p,h1,h2,h3,h4,h5,h6')) return `${LOOK}|margin-(top|bottom)`;
     const isInLine = !node.matches(`${BLOCK},center`) && !node.querySelector(BLOCK);
     return isInLine ? `${LOOK}|(margin|padding)-(left|right)` : LOOK;
   }

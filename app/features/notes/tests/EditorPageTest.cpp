@@ -479,8 +479,10 @@ TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
     ASSERT_TRUE(becomesTrue("scrollY === 600"));
     const QVariantList place =
         evaluate("[...'xy'].map(side => " + box + ".getBoundingClientRect()[side])").toList();
-    driver.tap(editor().webView().convert(
-        QPointF(place.at(0).toDouble() + 9, place.at(1).toDouble() + 9), nullptr));
+    // Long enough for a busy machine's page to hear of it before it hears that editing begins.
+    driver.press(editor().webView().convert(
+                     QPointF(place.at(0).toDouble() + 9, place.at(1).toDouble() + 9), nullptr),
+                 0.4);
     EXPECT_TRUE(becomesTrue(box + ".hasAttribute('checked')"));
     driver.wait(0.3);
     EXPECT_EQ(scroll.offset().y(), 600);

@@ -1651,10 +1651,10 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
        "rgb(34, 34, 34)"},
       {"an old dark page", R"(<font color="white"><i>A</i></font>)", "rgb(34, 34, 34)"},
       {"code on a dark page",
-       R"(<p style="color: #e6e6e6">A<code style="background: #333"><i>A</i></code></p>)",
-       "rgb(230, 230, 230)"},
+       R"(<p style="color: #e6e6e6">A<code style="background: #000"><i>A</i></code></p>)",
+       "rgb(34, 34, 34)"},
       {"a terminal", R"(<pre style="background: #000; color: #fff"><i>A</i></pre>)",
-       "rgb(255, 255, 255)"},
+       "rgb(34, 34, 34)"},
       {"a card that a dark page shows through",
        R"(<p style="background: rgba(255,255,255,0.1); color: #fff"><i>A</i></p>)",
        "rgb(34, 34, 34)"},
@@ -1675,15 +1675,8 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
     press(Qt::Key_V);
     EXPECT_TRUE(becomesTrue("document.querySelector('i') !== null"));
     EXPECT_EQ(evaluate("getComputedStyle(document.querySelector('i')).color"), color) << source;
+    EXPECT_FALSE(body().html.contains("rgb(0, 0, 0)")) << "the ground of " << source;
   }
-  // Of a colour that the engine does not know.
-  editor().setContents("");
-  QGuiApplication::clipboard()->setMimeData(
-      clipboard("<pre style=\"background: #000; color: unknown(1)\"><i>A</i></pre>", "A")
-          .release());
-  press(Qt::Key_V);
-  EXPECT_TRUE(becomesTrue("document.querySelector('i') !== null"));
-  EXPECT_EQ(evaluate("document.querySelector('pre').style.backgroundColor"), "");
 }
 
 TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {

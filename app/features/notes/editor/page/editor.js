@@ -784,42 +784,31 @@ window.ZVEditor = (() => {
     }
   }
 
-  const isSolid = ([,,, alpha = 1]) => alpha > 0.5;
   const channelsOf = color => color.match(/[\d.]+/g).map(Number);
 
-  const lightnessOf = ([red, green, blue]) => 0.3 * red + 0.6 * green + 0.1 * blue;
+  /** Between 0 and 255. What shows through is that of the note. */
+  function lightnessOf(color) {
+    const [red, green, blue, alpha = 1] = channelsOf(color);
+    return alpha > 0.5 ? 0.3 * red + 0.6 * green + 0.1 * blue : 255;
+  }
 
   /**
-   * Of a colour and its ground, the clipboard often has only one: the other was a picture, or that of a
-   * dark page. What one could not read gets the colours around it.
+   * A note is dark on light. Then one can read each colour on each ground, also where the clipboard has
+   * left one of the two behind, or where words come to others.
    */
-  function keepReadable(page) {
-    const grounds = new Map([[content.node, 255]]);
-    const groundOf = node => {
-      if (!grounds.has(node)) {
-        const channels = channelsOf(getComputedStyle(node).backgroundColor);
-        grounds.set(node, isSolid(channels) ? lightnessOf(channels) : groundOf(node.parentNode));
-      }
-      return grounds.get(node);
-    };
+  function makeDarkOnLight(page) {
     const coloured = '[style*="color"],[style*="background"],[color],[bgcolor]';
-    const colors = new Map();
-    // All before one changes: those on a ground may have their colour from around it.
-    for (const node of page.querySelectorAll(coloured)) {
-      const {color} = getComputedStyle(node);
-      const channels = channelsOf(color);
-      const lightness = lightnessOf(channels);
-      const isReadable = isSolid(channels) && Math.abs(lightness - groundOf(node)) > 65;
-      if (!isReadable) grounds.set(node, groundOf(node.parentNode));
-      if (!isReadable || lightness > 190) colors.set(node, isReadable ? color : '');
-    }
-    colors.forEach((color, node) => {
+    const nodes = [...page.querySelectorAll(coloured)];
+    const pale = nodes.filter(node => lightnessOf(getComputedStyle(node).color) > 190);
+    const dark = nodes.filter(node => lightnessOf(getComputedStyle(node).backgroundColor) < 75);
+    for (const node of pale) {
       node.removeAttribute('color');
-      node.style.color = color;
-      if (color) return;
+      node.style.color = '';
+    }
+    for (const node of dark) {
       node.removeAttribute('bgcolor');
       node.style.backgroundColor = '';
-    });
+    }
   }
 
   function pictureOf(drawing) {
@@ -1065,7 +1054,7 @@ window.ZVEditor = (() => {
     // Their sizes first: after a change, the engine would lay the page out for the next one.
     const pictures = new Map([...page.querySelectorAll('svg')].map(svg => [svg, pictureOf(svg)]));
     pictures.forEach((picture, svg) => svg.replaceWith(picture));
-    keepReadable(page);
+    makeDarkOnLight(page);
     page.remove();
     removeEmpty(page);
     removeLayout(page);

@@ -800,7 +800,7 @@ window.ZVEditor = (() => {
     const coloured = '[style*="color"],[style*="background"],[color],[bgcolor]';
     const nodes = [...page.querySelectorAll(coloured)];
     const pale = nodes.filter(node => lightnessOf(getComputedStyle(node).color) > 190);
-    const dark = nodes.filter(node => lightnessOf(getComputedStyle(node).backgroundColor) < 75);
+    const dark = nodes.filter(node => lightnessOf(getComputedStyle(node).backgroundColor) < 150);
     for (const node of pale) {
       node.removeAttribute('color');
       node.style.color = '';

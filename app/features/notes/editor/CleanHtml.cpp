@@ -57,14 +57,15 @@ QString valueOf(const GumboElement& element, const char* name) {
 }
 
 /// Without declarations that load something or leave the flow of the text. An escape could spell
-/// either. None is above the note's own rules.
+/// either. Important ones would stand above the note's own rules.
 QString cleanStyle(const QString& style) {
   static const QRegularExpression unsafe(
       R"(\\|/\*|url|image[\w-]*\s*\(|expression|position|behavior|@)",
       QRegularExpression::CaseInsensitiveOption);
   QStringList declarations = style.split(';');
+  for (QString& each : declarations) each = each.section('!', 0, 0);
   declarations.removeIf([](const QString& each) { return each.contains(unsafe); });
-  return declarations.join(';').remove("!important", Qt::CaseInsensitive);
+  return declarations.join(';');
 }
 
 /// Writes out what is allowed of a parsed tree. Without recursion: the depth is untrusted.

@@ -1184,9 +1184,10 @@ TEST_F(EditorPageTest, WhatAPageCutsOffOrFadesInIsSeen) {
                     "document.elementFromPoint(x + width / 2, y + height / 2) === end }"))
         << style;
   }
-  editor().setContents("<div style=\"display: flex\"><div>Marta</div><div>" +
-                       QString("word ").repeated(40) + "</div></div>");
-  EXPECT_TRUE(becomesTrue("zvrichTextField.innerText.startsWith('Marta word word')"));
+  editor().setContents(
+      "<div style=\"display: flex\"><div><input type=\"checkbox\"></div><div>Marta</div><div>" +
+      QString("word ").repeated(40) + "</div></div>");
+  EXPECT_TRUE(becomesTrue("/^ ?Marta word word/.test(zvrichTextField.innerText)"));
 }
 
 TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {

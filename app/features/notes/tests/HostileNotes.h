@@ -26,6 +26,8 @@ inline constexpr struct {
     {"a<body onload=hit()>b<!--><img src=x onerror=hit()>-->", "ab-->"},
     {"<p id=zvrichTextField style=\"color:red;background:url(file:///x);position:fixed\">a</p>",
      "<p style=\"color:red\">a</p>"},
+    {"<i style=\"posi!importanttion:fixed;color:red!important\">a</i>",
+     "<i style=\"posi;color:red\">a</i>"},
     {"<i style=\"background-image:-webkit-image-set('http://127.0.0.1:1/' 1x)\">a</i>",
      "<i style=\"\">a</i>"},
     {"\");hit();(\"\\\u2028", "\");hit();(\"\\\u2028"},

@@ -14,8 +14,8 @@ window.ZVEditor = (() => {
   /** A note has only their lines. */
   const BOXES_OF_PAGES = 'address,article,aside,details,fieldset,figcaption,figure,footer,form,' +
       'header,legend,main,nav,section,summary,dl,dt,dd';
-  const LAID_OUT = '[style*="display:"]:not([style*="contents"],rt,img,video,svg,svg *,pre,pre *,hr,' +
-      'ul,ol,table,thead,tbody,tfoot,tr)';
+  const LAID_OUT = '[style*="display:"]:not(br,hr,rt,img,video,svg,svg *,pre,pre *,ul,ol,table,' +
+      'caption,colgroup,col,thead,tbody,tfoot,tr)';
   /** Of letters. */
   const LOOK = 'color|background-color|font|text-(align|decoration|transform)|vertical-align|' +
       'white-space|direction|list-style';
@@ -613,9 +613,11 @@ window.ZVEditor = (() => {
     const isLine = part => part.matches?.(`${BLOCK},td,th`);
     for (const node of [...page.querySelectorAll(LAID_OUT)].reverse()) {
       const {display, flexDirection, width} = node.style;
+      if (/none|contents/.test(display)) continue;
       const isRow = display.includes('flex') && !flexDirection.startsWith('column');
       const hasParts = isRow || /flex|grid/.test(display);
-      const parts = [...node.childNodes].filter(part => hasParts && part.textContent.trim());
+      const isPart = part => part.textContent.trim() || part.querySelector?.(CHECKBOX);
+      const parts = hasParts ? [...node.childNodes].filter(isPart) : [];
       for (const part of parts) {
         part.style?.removeProperty('text-align');  // of a narrow box
         if (isLine(part) && (!isRow || part.querySelector(LINE_END))) continue;
@@ -625,7 +627,8 @@ window.ZVEditor = (() => {
       }
       const isCell = display === 'table-cell';
       if ((isCell || display.startsWith('inline')) && !node.querySelector(`${BLOCK},pre`)) {
-        if ((isCell || parseFloat(width) > 0) && node.nextSibling) node.after(' ');
+        const isGlued = /^\S/.test(node.nextSibling?.textContent || '');
+        if (isGlued && (isCell || parseFloat(width) > 0)) node.after(' ');
         if (node.matches('div,p')) makeLine(node, 'span');
         if (/^H\d$/.test(node.tagName)) makeLine(node, 'b');
       } else {

@@ -631,8 +631,9 @@ TEST_F(EditorPageTest, WhatWasSelectedWhileReadingIsNotReplaced) {
 
 TEST_F(EditorPageTest, ATapBehindALineThatWrapsBeginsEditingThere) {
   editor().setContents(QString("字").repeated(60));
+  ASSERT_TRUE(becomesTrue("zvrichTextField.textContent.length === 60"));
   driver.wait(0.6);  // the page does not show it yet
-  driver.tap(editor().webView().convert({editor().bounds().width() - 5, 20}, nullptr));
+  driver.press(editor().webView().convert({editor().bounds().width() - 5, 20}, nullptr), 0.4);
   ASSERT_TRUE(becomesTrue("getSelection().anchorOffset > 0"));
   press(Qt::Key_Home, Qt::NoModifier);
   type("|");

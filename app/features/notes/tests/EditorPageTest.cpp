@@ -1660,6 +1660,9 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
       {"a card that a dark page shows through",
        R"(<p style="background: rgba(255,255,255,0.1); color: #fff"><i>A</i></p>)",
        "rgb(34, 34, 34)"},
+      {"a quotation in a dark chat",
+       R"(<p style="background: rgba(0, 0, 0, 0.2); color: #aebac1"><i>A</i></p>)",
+       "rgb(34, 34, 34)"},
       {"a heading with a pattern in its letters", R"(<p style="color: transparent"><i>A</i></p>)",
        "rgb(34, 34, 34)"},
       {"a heading over a picture",
@@ -1677,7 +1680,7 @@ TEST_F(EditorPageTest, PastedLettersKeepTheirColourWhereOneCanReadThem) {
     press(Qt::Key_V);
     EXPECT_TRUE(becomesTrue("document.querySelector('i') !== null"));
     EXPECT_EQ(evaluate("getComputedStyle(document.querySelector('i')).color"), color) << source;
-    EXPECT_FALSE(body().html.contains("rgb(0, 0, 0)")) << "the ground of " << source;
+    EXPECT_FALSE(body().html.contains("(0, 0, 0")) << "the ground of " << source;
   }
 }
 

@@ -789,11 +789,9 @@ window.ZVEditor = (() => {
 
   const channelsOf = color => color.match(/[\d.]+/g).map(Number);
 
-  /** Between 0 and 255. What shows through is that of the note. */
-  function lightnessOf(color) {
-    const [red, green, blue, alpha = 1] = channelsOf(color);
-    return alpha > 0.5 ? 0.3 * red + 0.6 * green + 0.1 * blue : 255;
-  }
+  const lightnessOf = ([red, green, blue]) => 0.3 * red + 0.6 * green + 0.1 * blue;
+  const isPale = ([red, green, blue, alpha = 1]) =>
+      alpha < 0.5 || Math.min(red, green, blue) > 165 || lightnessOf([red, green, blue]) > 190;
 
   /**
    * A note is dark on light. Then one can read each colour on each ground, also where the clipboard has
@@ -802,8 +800,9 @@ window.ZVEditor = (() => {
   function makeDarkOnLight(page) {
     const coloured = '[style*="color"],[style*="background"],[color],[bgcolor]';
     const nodes = [...page.querySelectorAll(coloured)];
-    const pale = nodes.filter(node => lightnessOf(getComputedStyle(node).color) > 190);
-    const dark = nodes.filter(node => lightnessOf(getComputedStyle(node).backgroundColor) < 150);
+    const pale = nodes.filter(node => isPale(channelsOf(getComputedStyle(node).color)));
+    const dark = nodes.filter(
+        node => lightnessOf(channelsOf(getComputedStyle(node).backgroundColor)) < 150);
     for (const node of pale) {
       node.removeAttribute('color');
       node.style.color = '';

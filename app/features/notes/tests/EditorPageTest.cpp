@@ -948,7 +948,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<ul><li><p>A|Z</p><p>Y</p></li></ul>", "<p>B</p><p>C</p>",
        "<ul><li><p>AB|Z</p><p>Y</p></li></ul>"},  // its plain text
       {"<ul><li style=\"display:inline\">A|Z</li></ul>", "<p>B</p><p>C</p>",
-       "<ul><li style=\"display:inline\">AB<br>C|Z</li></ul>"},
+       "<ul><li style=\"\">AB<br>C|Z</li></ul>"},
       {"<ul><li>|<br></li><li>Z</li></ul>", "<li>B</li>", "<ul><li>B|</li><li>Z</li></ul>"},
       {"<div>A|Z</div>", "<a href=\"http://h/\"><h2>B</h2></a>",
        "<div>A<a href=\"http://h/\">B</a>|Z</div>"},
@@ -1175,20 +1175,35 @@ TEST_F(EditorPageTest, WhatAPageCutsOffOrFadesInIsSeen) {
       "font-size: 0px",
       "max-height: 20px !important; overflow: hidden !important",
   };
+  const auto seesTheEnd = [&] {
+    return becomesTrue(
+        "{ const end = document.querySelector('b');"
+        "const {x, y, width, height} = end.getBoundingClientRect();"
+        "width > 0 && getComputedStyle(end.parentNode).opacity === '1' &&"
+        "document.elementFromPoint(x + width / 2, y + height / 2) === end }");
+  };
   for (const char* const style : kStyles) {
     editor().setContents(QString("<div style=\"%1\"><i>%2</i> <b>end</b></div>")
                              .arg(style, QString("word ").repeated(40)));
-    EXPECT_TRUE(
-        becomesTrue("{ const end = document.querySelector('b');"
-                    "const {x, y, width, height} = end.getBoundingClientRect();"
-                    "width > 0 && getComputedStyle(end.parentNode).opacity === '1' &&"
-                    "document.elementFromPoint(x + width / 2, y + height / 2) === end }"))
-        << style;
+    EXPECT_TRUE(seesTheEnd()) << style;
   }
   editor().setContents(
-      "<div style=\"display: flex\"><div><input type=\"checkbox\"></div><div>Marta</div><div>" +
-      QString("word ").repeated(40) + "</div></div>");
-  EXPECT_TRUE(becomesTrue("/^ ?Marta word word/.test(zvrichTextField.innerText)"));
+      "<div><b>end</b></div><a href=\"http://h/\" style=\"display: block; padding: 30px\">A</a>");
+  EXPECT_TRUE(seesTheEnd()) << "above a link that was a button";
+  const struct {
+    const char* beside;
+    const char* lines;
+  } kRows[] = {
+      {"<div>Marta</div><div>word</div>", "Marta word"},
+      {"<div><div>Marta</div><div>word</div></div>", "Marta\\nword"},
+  };
+  for (const auto& [beside, expected] : kRows) {
+    editor().setContents(
+        QString("<div style=\"display: flex\"><div><input type=\"checkbox\"></div>%1</div>")
+            .arg(beside));
+    EXPECT_TRUE(becomesTrue(QString("zvrichTextField.innerText === '%1'").arg(expected)));
+    EXPECT_TRUE(becomesTrue("document.images[0].nextSibling.textContent === 'Marta'"));
+  }
 }
 
 TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {

@@ -605,6 +605,24 @@ window.ZVEditor = (() => {
     line.append(node);
   }
 
+  function setApart(node) {
+    if (/^\S/.test(node.nextSibling?.textContent || '')) node.after(' ');
+  }
+
+  /** A check box beside words begins their first line. */
+  function joinCheckBoxes(row) {
+    const firstIn = node => [...node.childNodes].find(child => child.textContent.trim());
+    for (const part of [...row.children]) {
+      const box = part.matches(CHECKBOX) ? part : part.querySelector(CHECKBOX);
+      let line = part.nextElementSibling;
+      if (!box || part.textContent.trim() || !line?.textContent.trim()) continue;
+      for (let first = line; first.matches?.(BLOCK); first = firstIn(first)) line = first;
+      if (line.matches('table')) continue;
+      part.remove();
+      line.prepend(box);
+    }
+  }
+
   /**
    * A note has lines, and no boxes beside each other: there, nobody could write below the last one. What
    * stood in a row becomes a line, unless it had lines of its own.
@@ -616,24 +634,23 @@ window.ZVEditor = (() => {
       if (/none|contents/.test(display)) continue;
       const isRow = display.includes('flex') && !flexDirection.startsWith('column');
       const hasParts = isRow || /flex|grid/.test(display);
-      const isPart = part => part.textContent.trim() || part.querySelector?.(CHECKBOX);
-      const parts = hasParts ? [...node.childNodes].filter(isPart) : [];
+      if (hasParts) joinCheckBoxes(node);
+      const parts = [...node.childNodes].filter(part => hasParts && part.textContent.trim());
       for (const part of parts) {
         part.style?.removeProperty('text-align');  // of a narrow box
         if (isLine(part) && (!isRow || part.querySelector(LINE_END))) continue;
-        if (isRow && part !== parts.at(-1)) part.after(' ');
+        if (isRow) setApart(part);
         if (!isRow) putIntoLine(part);
         else if (part.matches?.('div,p')) makeLine(part, 'span');
       }
+      node.style.display = '';
       const isCell = display === 'table-cell';
       if ((isCell || display.startsWith('inline')) && !node.querySelector(`${BLOCK},pre`)) {
-        const isGlued = /^\S/.test(node.nextSibling?.textContent || '');
-        if (isGlued && (isCell || parseFloat(width) > 0)) node.after(' ');
+        if (isCell || parseFloat(width) > 0) setApart(node);
         if (node.matches('div,p')) makeLine(node, 'span');
         if (/^H\d$/.test(node.tagName)) makeLine(node, 'b');
-      } else {
-        node.style.display = '';
-        if (!isLine(node)) putIntoLine(node);
+      } else if (!isLine(node)) {
+        putIntoLine(node);
       }
     }
     // It ends where a line begins in it.

@@ -1190,20 +1190,10 @@ TEST_F(EditorPageTest, WhatAPageCutsOffOrFadesInIsSeen) {
   editor().setContents(
       "<div><b>end</b></div><a href=\"http://h/\" style=\"display: block; padding: 30px\">A</a>");
   EXPECT_TRUE(seesTheEnd()) << "above a link that was a button";
-  const struct {
-    const char* beside;
-    const char* lines;
-  } kRows[] = {
-      {"<div>Marta</div><div>word</div>", "Marta word"},
-      {"<div><div>Marta</div><div>word</div></div>", "Marta\\nword"},
-  };
-  for (const auto& [beside, expected] : kRows) {
-    editor().setContents(
-        QString("<div style=\"display: flex\"><div><input type=\"checkbox\"></div>%1</div>")
-            .arg(beside));
-    EXPECT_TRUE(becomesTrue(QString("zvrichTextField.innerText === '%1'").arg(expected)));
-    EXPECT_TRUE(becomesTrue("document.images[0].nextSibling.textContent === 'Marta'"));
-  }
+  editor().setContents(
+      "<div style=\"display: flex\"><div><input type=\"checkbox\"></div><div>Marta</div><div>" +
+      QString("word ").repeated(40) + "</div></div>");
+  EXPECT_TRUE(becomesTrue("/^ ?Marta word word/.test(zvrichTextField.innerText)"));
 }
 
 TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {

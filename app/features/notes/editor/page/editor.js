@@ -609,20 +609,6 @@ window.ZVEditor = (() => {
     if (/^\S/.test(node.nextSibling?.textContent || '')) node.after(' ');
   }
 
-  /** A check box beside words begins their first line. */
-  function joinCheckBoxes(row) {
-    const firstIn = node => [...node.childNodes].find(child => child.textContent.trim());
-    for (const part of [...row.children]) {
-      const box = part.matches(CHECKBOX) ? part : part.querySelector(CHECKBOX);
-      let line = part.nextElementSibling;
-      if (!box || part.textContent.trim() || !line?.textContent.trim()) continue;
-      for (let first = line; first.matches?.(BLOCK); first = firstIn(first)) line = first;
-      if (line.matches('table')) continue;
-      part.remove();
-      line.prepend(box);
-    }
-  }
-
   /**
    * A note has lines, and no boxes beside each other: there, nobody could write below the last one. What
    * stood in a row becomes a line, unless it had lines of its own.
@@ -634,8 +620,8 @@ window.ZVEditor = (() => {
       if (/none|contents/.test(display)) continue;
       const isRow = display.includes('flex') && !flexDirection.startsWith('column');
       const hasParts = isRow || /flex|grid/.test(display);
-      if (hasParts) joinCheckBoxes(node);
-      const parts = [...node.childNodes].filter(part => hasParts && part.textContent.trim());
+      const isPart = part => part.textContent.trim() || part.querySelector?.(CHECKBOX);
+      const parts = hasParts ? [...node.childNodes].filter(isPart) : [];
       for (const part of parts) {
         part.style?.removeProperty('text-align');  // of a narrow box
         if (isLine(part) && (!isRow || part.querySelector(LINE_END))) continue;

@@ -618,16 +618,19 @@ window.ZVEditor = (() => {
     for (const node of [...page.querySelectorAll(LAID_OUT)].reverse()) {
       const {display, flexDirection, width} = node.style;
       if (/none|contents/.test(display)) continue;
+      const hasParts = /flex|grid/.test(display);
       const isRow = display.includes('flex') && !flexDirection.startsWith('column');
-      const hasParts = isRow || /flex|grid/.test(display);
       const isPart = part => part.textContent.trim() || part.querySelector?.(CHECKBOX);
       const parts = hasParts ? [...node.childNodes].filter(isPart) : [];
       for (const part of parts) {
         part.style?.removeProperty('text-align');  // of a narrow box
         if (isLine(part) && (!isRow || part.querySelector(LINE_END))) continue;
-        if (isRow) setApart(part);
-        if (!isRow) putIntoLine(part);
-        else if (part.matches?.('div,p')) makeLine(part, 'span');
+        if (!isRow) {
+          putIntoLine(part);
+          continue;
+        }
+        setApart(part);
+        if (part.matches?.('div,p')) makeLine(part, 'span');
       }
       node.style.display = '';
       const isCell = display === 'table-cell';
@@ -791,14 +794,13 @@ window.ZVEditor = (() => {
   }
 
   const channelsOf = color => color.match(/[\d.]+/g).map(Number);
-
   const lightnessOf = ([red, green, blue]) => 0.3 * red + 0.6 * green + 0.1 * blue;
   const isPale = ([red, green, blue, alpha = 1]) =>
       alpha < 0.5 || Math.min(red, green, blue) > 165 || lightnessOf([red, green, blue]) > 190;
 
   /**
-   * A note is dark on light. Then one can read each colour on each ground, also where the clipboard has
-   * left one of the two behind, or where words come to others.
+   * A note is dark on light. Then one can read its words also where the clipboard has left their colour
+   * or its ground behind, and where they come to others.
    */
   function makeDarkOnLight(page) {
     const coloured = '[style*="color"],[style*="background"],[color],[bgcolor]';

@@ -5,6 +5,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QRegularExpression>
 
 #include "app/features/notes/editor/ZVEditorViewController.h"
 #include "app/features/notes/tests/HostileNotes.h"
@@ -80,11 +81,16 @@ class EditorPageTest : public testing::Test {
 
   /// Keys and scripts reach the page by different roads, so each waits for the other.
   void type(const QString& text) {
-    const QString former = body().html;  // a picture's path may have the same letter
+    const QString former = body().html;
     QInputMethodEvent commit;
     commit.setCommitString(text);
     ui::KeyTarget::current()->inputMethodEvent(commit);
-    ASSERT_TRUE(driver.waitUntil([&] { return body().html != former; }, kPatience));
+    const auto isThere = [&] {
+      const QString now = body().html;
+      // A picture's path may have the same letter.
+      return now != former && QString(now).remove(QRegularExpression("<[^>]*>")).contains(text);
+    };
+    ASSERT_TRUE(driver.waitUntil(isThere, kPatience));
   }
   void press(Qt::Key code, Qt::KeyboardModifiers held = Qt::ControlModifier,
              const QString& text = {}) {

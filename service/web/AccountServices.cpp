@@ -1,8 +1,5 @@
-#include "base/Inflate.h"
-#include "base/RandomSource.h"
 #include "service/access/AccessServer.h"
 #include "service/account/CloudCaller.h"
-#include "service/common/ReportFolder.h"
 #include "service/web/Responses.h"
 #include "service/web/Services.h"
 
@@ -11,7 +8,6 @@ namespace {
 
 constexpr const char* kChatAppId = "gx0001";
 constexpr int kInvalidCredential = 40001;
-constexpr size_t kMostStatisticsBytes = 1 << 20;
 
 base::HttpResponse refusal() {
   return json({{"errcode", kInvalidCredential}, {"errmsg", "invalid credential"}});
@@ -52,13 +48,9 @@ const WebService kQualityCollector{
       deployment.setText("report.url", origin);
     },
     [](Web& web) {
-      const auto folder = std::make_shared<ReportFolder>(web.context().folder / "reports/quality");
-      const auto keep = [folder](const base::HttpRequest& request) {
-        const auto unpacked = base::inflate(request.body, kMostStatisticsBytes);
-        folder->keep(base::random().uuid() + ".json", unpacked.value_or(request.body));
-        return base::HttpResponse{};
-      };
-      for (const char* const path : {"/zelvar", "/w.cgi"}) web.add(path, keep);
+      for (const char* const path : {"/zelvar", "/w.cgi"}) {
+        web.add(path, [](const base::HttpRequest&) { return base::HttpResponse{}; });
+      }
     }};
 
 }  // namespace service

@@ -67,7 +67,8 @@ extern const WebService kEventCollector;
 /// "chat-analytics.json" in the cloud's folder, if there is one, is the response to each: the place
 /// for an online configuration.
 extern const WebService kChatEventCollector;
-/// Keeps the reports on the quality of requests, uploads and downloads in reports/quality, as JSON.
+/// Takes the reports on the quality of requests, uploads and downloads, and keeps none: each photo
+/// brings several.
 extern const WebService kQualityCollector;
 
 }  // namespace service

@@ -331,6 +331,11 @@ TEST_F(AccountTest, ATapIsOneEventOfTheAnalytics) {
 }
 
 TEST_F(AccountTest, ADownloadIsReportedToTheCollector) {
+  std::vector<std::string> reports;
+  world.home.web().add("/zelvar", [&](const base::HttpRequest& request) {
+    reports.push_back(request.body);
+    return base::HttpResponse{};
+  });
   phone.run([] {
     UMLogger::reportlogV2({.uin = 0, .size = 7, .name = "IMG.JPG"});
     UMLogger::reportlogV2({.uin = 12345,
@@ -341,9 +346,8 @@ TEST_F(AccountTest, ADownloadIsReportedToTheCollector) {
     EXPECT_EQ(ZVBackupSizeManager::uploadImageSize(), 7);
   });
   pass();
-  const QByteArrayList reports = reportsOf(world.home, "quality");
-  ASSERT_EQ(reports.size(), 1);
-  const QJsonObject batch = platform::jsonObject(reports[0]);
+  ASSERT_EQ(reports.size(), 1u);
+  const QJsonObject batch = platform::jsonObject(QByteArray::fromStdString(reports[0]));
   const QVariantMap record = batch["data"].toArray().first().toObject().toVariantMap();
   EXPECT_EQ(batch["count"], 1);
   const QVariantMap expected{{"t_err_code", 1},          {"t_file_size", 5'000'000'000LL},

@@ -110,7 +110,7 @@ void measureIdleWeek() {
   for (int day = 1; day <= 7; ++day) {
     machine.pass(24h);
     machine.link->reports->reports = {};
-    machine.servers->server().faults().clear();
+    machine.servers->faults().clear();
     std::printf(" %zu", mallinfo2().uordblks / 1024);
   }
   std::printf("\n");

@@ -46,10 +46,10 @@ std::string World::addFolder(const std::string& name, const std::string& parent,
 }
 
 void World::refuse(const std::string& command, int code, int times) {
-  home.access().faults().add({.kind = service::AccessFault::Kind::businessCode,
-                              .value = code,
-                              .times = times,
-                              .command = command});
+  home.faults().add({.kind = service::AccessFault::Kind::businessCode,
+                     .value = code,
+                     .times = times,
+                     .command = command});
 }
 
 void World::setOnline(bool online) {

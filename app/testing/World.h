@@ -13,7 +13,7 @@ class CloudCaller;
 namespace app::testing {
 
 /// One simulated machine with the real service and any number of phones. Drive it from the test's
-/// thread. Scripted faults go to `home.access().faults()` and `network`, and those of transfers to
+/// thread. Scripted faults go to `home.faults()` and `network`, and those of transfers to
 /// PhoneOptions; `home.kill()` and `home.start()` restart the service.
 class World {
  public:

@@ -1,9 +1,6 @@
 #include "service/access/AccessServer.h"
 
-#include <arpa/inet.h>
-
 #include <algorithm>
-#include <cstdlib>
 #include <iterator>
 #include <ranges>
 #include <set>
@@ -26,7 +23,6 @@ namespace {
 using namespace NEWZMF_PROTOCAL;
 using namespace NEWZMF_SERVICE;
 using namespace std::chrono_literals;
-using Kind = AccessFault::Kind;
 
 /// Codes of the server that the client acts upon.
 namespace code {
@@ -81,19 +77,6 @@ Body opened(const std::string& bytes) {
   return body;
 }
 
-/// "127.0.0.2:8080" as a handshake tells it.
-QelCmdHandShakeRsp redirection(const std::string& address) {
-  const size_t colon = address.find(':');
-  in_addr ip{};
-  inet_pton(AF_INET, address.substr(0, colon).c_str(), &ip);
-  QelIpInfo target;
-  target.ip = static_cast<int32_t>(ntohl(ip.s_addr));
-  target.port = static_cast<int16_t>(std::atoi(address.c_str() + colon + 1));
-  QelCmdHandShakeRsp reply;
-  reply.redirectIps = {target};
-  return reply;
-}
-
 int64_t seconds(base::Millis time) {
   return time.count() / 1000;
 }
@@ -124,19 +107,6 @@ std::string businessData(const ZmfUpstream& request) {
   const auto plain =
       size > 0 ? base::inflate(request.BusiBuff, size, base::Packing::zlib) : std::nullopt;
   return plain && plain->size() == size ? *plain : request.BusiBuff;
-}
-
-/// What a test has ordered to go wrong on the way to the client.
-std::vector<AccessReply> spoilt(AccessReply reply, const std::optional<AccessFault>& fault) {
-  const auto faulty = [&](Kind kind) { return fault && fault->kind == kind; };
-  if (faulty(Kind::late)) reply.delay = base::Millis(fault->value);
-  if (faulty(Kind::damaged)) reply.bytes[reply.bytes.size() / 2] ^= 0x20;
-  if (faulty(Kind::cutOff)) {
-    reply.bytes.resize(std::min(reply.bytes.size(), static_cast<size_t>(fault->value)));
-    reply.closes = true;
-  }
-  if (faulty(Kind::twice)) return {reply, reply};
-  return {reply};
 }
 
 }  // namespace
@@ -182,20 +152,16 @@ const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::c
 
 // The way of every packet.
 
-std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient>& client,
-                                              std::string_view packet,
-                                              base::ArrivingBytes::Message* memory) {
+AccessReply AccessServer::answer(const std::shared_ptr<AccessClient>& client,
+                                 std::string_view packet, base::ArrivingBytes::Message* memory) {
   const auto decoded = QelPacketHead::decode(packet);
   const AccessReply hangUp{.closes = true};
-  if (!decoded) return {hangUp};
+  if (!decoded) return hangUp;
   const QelPacketHead& head = decoded->head;
   if (head.flags & QelPacketFlag::Ping) {
     QelPacketHead pong = head;
     pong.flags = QelPacketFlag::Ping;
-    const auto fault = faults_.take({"ping", client->user, {}});
-    if (fault && fault->kind == Kind::never) return {};
-    if (fault && fault->kind == Kind::close) return {hangUp};
-    return {{qel::ServerPackets::packResponse(pong, "", {})}};
+    return {qel::ServerPackets::packResponse(pong, "", {})};
   }
   const auto mayUnpack = [&](size_t size) {
     return !memory || memory->mayHold(packet.size() + head.plainLength + size);
@@ -204,21 +170,17 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
   auto request = key ? qel::ServerPackets::openRequest(*decoded, *key) : std::nullopt;
   if (!request || !mayUnpack(unpackedSize(*request))) {
     base::logWarning("access", "a packet that does not open");
-    return {hangUp};
+    return hangUp;
   }
   const auto holder = tickets_.open(TicketKind::b2, head.ticket);
-  const auto fault =
-      faults_.take({request->ServiceCmd, holder ? holder->user : 0, request->BusiBuff});
-  if (fault && fault->kind == Kind::close) return {hangUp};
-  Result result = handle(*client, head, *request, holder, fault);
+  Result result = handle(*client, head, *request, holder);
   // A ticket is no secret; its key is.
   const bool isProven =
       head.encryptType == QelEncryptTypeB2 && holder && holder->user && !holder->expired;
   const bool hasLeft = request->ServiceCmd == kLogOff;
   if (client->push && isProven && !hasLeft) listen(client, head, *key, *holder);
-  if (!result.isAnswered || (fault && fault->kind == Kind::never)) return {};
-  if (fault && fault->kind == Kind::closeAfter) return {hangUp};
-  return pack({*client, head, *request}, std::move(result), *key, fault);
+  if (!result.isAnswered) return {};
+  return {pack({*client, head, *request}, std::move(result), *key)};
 }
 
 std::optional<std::string> AccessServer::keyFor(const QelPacketHead& head) const {
@@ -237,14 +199,7 @@ std::optional<std::string> AccessServer::keyFor(const QelPacketHead& head) const
 
 AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketHead& head,
                                           Upstream& request,
-                                          const std::optional<Tickets::Holder>& holder,
-                                          const std::optional<AccessFault>& fault) {
-  if (fault && fault->kind == Kind::code) return {.code = static_cast<int16_t>(fault->value)};
-  if (fault && fault->kind == Kind::businessCode) {
-    return {.businessCode = static_cast<int16_t>(fault->value),
-            .message = std::to_string(fault->value) + "|",
-            .data = fault->body};
-  }
+                                          const std::optional<Tickets::Holder>& holder) {
   if (!identify(client, request)) return {.code = code::kIdentifyAgain};
 
   const bool isBusiness =
@@ -308,16 +263,9 @@ int16_t AccessServer::authenticate(Call& call, const std::optional<Tickets::Hold
   return 0;
 }
 
-std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, const std::string& key,
-                                            const std::optional<AccessFault>& fault) const {
-  const auto faulty = [&](Kind kind) { return fault && fault->kind == kind; };
-  if (faulty(Kind::empty)) result.data.clear();
-  if (faulty(Kind::replaced)) result = {.data = fault->body};
-  if (faulty(Kind::redirect)) result.data = packed(redirection(fault->address));
-
+std::string AccessServer::pack(const Call& call, Result result, const std::string& key) {
   QelPacketHead head = call.head;
   head.flags = QelPacketFlag::SessionHash;
-  if (faulty(Kind::overload)) head.flags |= QelPacketFlag::Overload;
   const bool inPieces = !call.client.isHttp && (call.head.flags & QelPacketFlag::Tlv) &&
                         result.data.size() > kPieceSize;
   ZmfDownstream body;
@@ -340,13 +288,13 @@ std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, con
   if (!result.extra.empty()) body.Extra = result.extra.encode();
   if (inPieces) head.flags |= QelPacketFlag::Tlv;
 
-  AccessReply reply{qel::ServerPackets::packResponse(head, key, body)};
+  std::string reply = qel::ServerPackets::packResponse(head, key, body);
   for (size_t at = 0; inPieces && at < result.data.size(); at += kPieceSize) {
     const bool isLast = at + kPieceSize >= result.data.size();
-    reply.bytes += qel::ServerPackets::packTlvPiece(
-        std::string_view(result.data).substr(at, kPieceSize), isLast, true, head.encryptType, key);
+    reply += qel::ServerPackets::packTlvPiece(std::string_view(result.data).substr(at, kPieceSize),
+                                              isLast, true, head.encryptType, key);
   }
-  return spoilt(std::move(reply), fault);
+  return reply;
 }
 
 // Keeping the connection.

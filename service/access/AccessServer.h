@@ -14,7 +14,6 @@
 #include "sdk/link/wire/QelPacketHead.h"
 #include "sdk/link/wire/ZmfPacket.h"
 #include "sdk/tagged/UniAttribute.h"
-#include "service/access/AccessFaults.h"
 #include "service/account/Cloud.h"
 #include "service/common/ReportFolder.h"
 #include "service/tickets/Tickets.h"
@@ -40,11 +39,9 @@ struct AccessClient {
   std::string pushKey;
 };
 
-/// Bytes to send, in order.
+/// Bytes to send. Neither bytes nor a close: silence.
 struct AccessReply {
-  std::string bytes;
-  base::Millis delay{0};
-  /// The connection ends behind them.
+  std::string bytes{};
   bool closes = false;
 };
 
@@ -62,9 +59,8 @@ class AccessServer {
   AccessServer(Cloud& cloud, Keys keys);
 
   /// A packet becomes much larger when it is unpacked; `memory` bounds that.
-  std::vector<AccessReply> answer(const std::shared_ptr<AccessClient>& client,
-                                  std::string_view packet,
-                                  base::ArrivingBytes::Message* memory = nullptr);
+  AccessReply answer(const std::shared_ptr<AccessClient>& client, std::string_view packet,
+                     base::ArrivingBytes::Message* memory = nullptr);
 
   /// What the chat app gives to the client when the user agrees there. Signs the user in.
   std::string authorise(uint64_t user) const;
@@ -96,8 +92,6 @@ class AccessServer {
     testServers_ = std::move(servers);
   }
 
-  AccessFaults& faults() { return faults_; }
-
  private:
   using Upstream = NEWZMF_PROTOCAL::ZmfUpstream;
 
@@ -124,8 +118,7 @@ class AccessServer {
   std::optional<std::string> keyFor(const QelPacketHead& head) const;
   /// The holder is that of the packet's ticket, if it has a good one.
   Result handle(AccessClient& client, const QelPacketHead& head, Upstream& request,
-                const std::optional<Tickets::Holder>& holder,
-                const std::optional<AccessFault>& fault);
+                const std::optional<Tickets::Holder>& holder);
   /// Takes over or fills in what identifies the client. False when we don't know it any more.
   bool identify(AccessClient& client, Upstream& request);
   /// The code that refuses the sender; 0 and the user when it may go on.
@@ -162,13 +155,11 @@ class AccessServer {
   /// What the phone has not acknowledged yet.
   std::string waitingPushes(uint64_t user, const std::string& phone) const;
 
-  std::vector<AccessReply> pack(const Call& call, Result result, const std::string& key,
-                                const std::optional<AccessFault>& fault) const;
+  static std::string pack(const Call& call, Result result, const std::string& key);
 
   Cloud& cloud_;
   const std::string fixedKey_;
   const Tickets tickets_;
-  AccessFaults faults_;
   std::map<std::string, Service> services_;
   std::optional<ReportFolder> logs_;
   std::mutex logMutex_;

@@ -4,7 +4,6 @@
 
 #include "base/Bytes.h"
 #include "base/Executor.h"
-#include "base/Wait.h"
 
 namespace service {
 namespace {
@@ -120,8 +119,7 @@ void PhoneProtocols::serveLongConnection(base::Connection& connection) {
   const auto client = std::make_shared<AccessClient>();
   client->push = [line](std::string bytes) { line->push(std::move(bytes)); };
 
-  bool isOpen = true;
-  while (isOpen) {
+  while (true) {
     const std::string head = connection.peek(kHeadSize);
     if (head.size() < kHeadSize || !head.starts_with(kMagic)) break;
     const auto size =
@@ -131,12 +129,9 @@ void PhoneProtocols::serveLongConnection(base::Connection& connection) {
     const auto packet =
         connection.read(size, [&](size_t count) { return arriving->mayHold(count); });
     if (!packet) break;
-    const std::vector<AccessReply> replies = server_.answer(client, *packet, arriving.get());
-    for (const AccessReply& reply : replies) {
-      if (reply.delay.count() > 0) base::pause(reply.delay);
-      line->send(reply.bytes);
-      isOpen = isOpen && !reply.closes;
-    }
+    const AccessReply reply = server_.answer(client, *packet, arriving.get());
+    if (reply.closes) break;
+    if (!reply.bytes.empty()) line->send(reply.bytes);
   }
 }
 
@@ -144,16 +139,12 @@ std::optional<base::HttpResponse> PhoneProtocols::answerPost(const base::HttpReq
                                                              base::Connection& connection) {
   const auto client = std::make_shared<AccessClient>();
   client->isHttp = true;
-  const std::vector<AccessReply> replies =
-      server_.answer(client, request.body, request.admission.get());
-  // Silence: the client gives up in the end.
-  if (replies.empty()) {
-    connection.peek(1 << 20);
+  const AccessReply reply = server_.answer(client, request.body, request.admission.get());
+  if (reply.bytes.empty()) {
+    // Silence: the client gives up in the end.
+    if (!reply.closes) connection.peek(1 << 20);
     return std::nullopt;
   }
-  const AccessReply& reply = replies.front();
-  if (reply.delay.count() > 0) base::pause(reply.delay);
-  if (reply.bytes.empty()) return std::nullopt;
   return base::HttpResponse{200, {{"Content-Type", "application/octet-stream"}}, reply.bytes};
 }
 

@@ -15,17 +15,6 @@ constexpr int kBadRequest = 400;
 constexpr int kNoAnswer = 504;
 constexpr size_t kLargestReport = 2 << 20;
 
-/// The records with which a client is told to go without the key exchange.
-TlvList keyExchangeWaiver() {
-  TlvList records;
-  records.addBytes(0x172, AuthexRandStr(kAuthexKeySize));
-  return records;
-}
-
-std::optional<uint8_t> codeOf(const LoginFault& fault) {
-  return fault.kind == LoginFault::code ? std::optional(fault.replyCode) : std::nullopt;
-}
-
 base::HttpResponse binary(std::string_view body) {
   return {200, {{"Content-Type", "application/octet-stream"}}, std::string(body)};
 }
@@ -61,12 +50,12 @@ void LoginServer::serve(base::Connection& connection) {
   while (const auto size = frameSize(connection.peek(kFrameStartSize))) {
     const auto frame = connection.read(*size);
     if (!frame) return;
-    const LoginReply reply = answer(*frame);
-    if (!connection.write(reply.bytes) || reply.closes) return;
+    const std::string reply = answer(*frame);
+    if (reply.empty() || !connection.write(reply)) return;
   }
 }
 
-LoginReply LoginServer::answer(std::string_view bytes) {
+std::string LoginServer::answer(std::string_view bytes) {
   QByteArray shareKey;
   const auto frame = RequestFrame::open(bytesOf(bytes), [&](const QByteArray& clientKey) {
     const auto secret = keys_.exchange.agreeWithPoint(viewOf(clientKey));
@@ -76,32 +65,19 @@ LoginReply LoginServer::answer(std::string_view bytes) {
   const bool isStep = frame && frame->head.wCommand == kLoginCommand;
   const bool isCarried =
       frame && frame->head.wCommand == kTransportCommand && Fields::read(frame->body, carried);
-  if (!isStep && !isCarried) return {.closes = true};
+  if (!isStep && !isCarried) return {};
 
   std::lock_guard lock(mutex_);
-  const auto isMeant = [&](const LoginFault&) { return carried.role != role::report; };
-  const LoginFault fault = faults_.take(isMeant).value_or(LoginFault());
-  const auto is = [&](LoginFault::Kind kind) { return fault.kind == kind; };
-  if (is(LoginFault::silent) || is(LoginFault::close)) return {.closes = is(LoginFault::close)};
-  const QByteArray body = isStep ? answerStep(*frame, fault) : answerChannel(carried, fault);
-  if (body.isNull()) return {.closes = true};
-  std::string reply =
-      ReplyFrame::seal(frame->head, body, frame->usesSharedKey() ? shareKey : frame->randomKey)
-          .toStdString();
-  if (is(LoginFault::damaged)) reply[reply.size() - 2] ^= 1;
-  return {reply};
+  const QByteArray body = isStep ? answerStep(*frame) : answerChannel(carried);
+  if (body.isNull()) return {};
+  return ReplyFrame::seal(frame->head, body, frame->usesSharedKey() ? shareKey : frame->randomKey)
+      .toStdString();
 }
 
-QByteArray LoginServer::answerStep(const RequestFrame& frame, const LoginFault& fault) {
-  const std::optional<uint8_t> code = codeOf(fault);
+QByteArray LoginServer::answerStep(const RequestFrame& frame) {
   LoginRequestBody request;
   if (!Fields::read(frame.body, request)) return {};
-  LoginSteps::Reply reply =
-      code ? LoginSteps::Reply{*code} : steps_.answer(frame.head.dwUin, request);
-  if (!fault.content.isEmpty()) Fields::read(fault.content, reply.records);
-  if (code == TransportReply::kEcdhDisabled) {
-    reply.records.addBytes(0x161, Fields::write(keyExchangeWaiver()));
-  }
+  LoginSteps::Reply reply = steps_.answer(frame.head.dwUin, request);
   // Without this record a client asks for a notice after every reply but a success, and waits.
   auto& terms = reply.records.add<AuthexTlv_0x508>();
   terms.cFlag = !notice_.msg.isEmpty();
@@ -109,14 +85,9 @@ QByteArray LoginServer::answerStep(const RequestFrame& frame, const LoginFault& 
   return Fields::write(LoginReplyBody{request.wSubCmd, reply.code, reply.records});
 }
 
-QByteArray LoginServer::answerChannel(const TransportRequest& request, const LoginFault& fault) {
-  const std::optional<uint8_t> code = codeOf(fault);
-  if (code == TransportReply::kEcdhDisabled) {
-    return Fields::write(TransportReply{*code, request.type, Fields::write(keyExchangeWaiver())});
-  }
-  const QByteArray refusal = Fields::write(TransportReply{code.value_or(kChannelRefusal), {}, {}});
-  const bool isScripted = !fault.content.isEmpty();
-  if ((code && !isScripted) || request.type > transportUnderTicket) return refusal;
+QByteArray LoginServer::answerChannel(const TransportRequest& request) {
+  const QByteArray refusal = Fields::write(TransportReply{kChannelRefusal, {}, {}});
+  if (request.type > transportUnderTicket) return refusal;
 
   const bool hasTicket = request.type == transportUnderTicket;
   const auto holder = hasTicket ? tickets_.open(TicketKind::session, request.ticket)
@@ -126,9 +97,7 @@ QByteArray LoginServer::answerChannel(const TransportRequest& request, const Log
   if (!holder || holder->expired || !inner) return refusal;
 
   const QByteArray data = inner->mid(sizeof(uint32_t));  // behind the client's idea of our time
-  const QByteArray payload =
-      isScripted ? fault.content
-                 : answerRole(request.role, static_cast<uint32_t>(holder->user), data);
+  const QByteArray payload = answerRole(request.role, static_cast<uint32_t>(holder->user), data);
   if (payload.isNull()) return refusal;
   return Fields::write(
       TransportReply{0, request.type, hasTicket ? AuthexUlvoEncrypt(payload, key) : payload});
@@ -154,8 +123,8 @@ QByteArray LoginServer::answerRole(uint32_t role, uint32_t user, const QByteArra
 std::map<std::string, std::function<base::HttpResponse(const base::HttpRequest&)>>
 LoginServer::postHandlers() {
   const auto proxy = [this](const base::HttpRequest& request) {
-    const LoginReply reply = answer(request.body);
-    return reply.bytes.empty() ? base::HttpResponse{kNoAnswer} : binary(reply.bytes);
+    const std::string reply = answer(request.body);
+    return reply.empty() ? base::HttpResponse{kNoAnswer} : binary(reply);
   };
   const auto log = [this](const base::HttpRequest& request) {
     return keepReport("log", request.body) ? binary("") : base::HttpResponse{kBadRequest};

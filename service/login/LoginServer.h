@@ -5,7 +5,6 @@
 #include "base/net/HttpServer.h"
 #include "sdk/login/wire/NoticePackage.h"
 #include "sdk/login/wire/TransportBody.h"
-#include "service/common/FaultQueue.h"
 #include "service/common/ReportFolder.h"
 #include "service/login/DeviceLocks.h"
 #include "service/login/LoginKeys.h"
@@ -15,29 +14,6 @@
 #include "service/login/Registration.h"
 
 namespace service {
-
-/// Bytes to send. Neither bytes nor a close: silence.
-struct LoginReply {
-  std::string bytes{};
-  bool closes = false;
-};
-
-/// How the next frame is treated instead of being answered. Reports are spared.
-struct LoginFault {
-  enum Kind {
-    none,
-    silent,
-    close,
-    damaged,  // a bit of the answer is flipped
-    code,     // answered with the reply code; 180 tells clients to leave out the key exchange
-  };
-  Kind kind = none;
-  uint8_t replyCode = 0;
-  /// Goes with the code, for demands that this server never makes: a list of records after a step,
-  /// the payload on the side channel.
-  QByteArray content{};
-  int times = 1;
-};
 
 /// The server at the other end of the login SDK: the login steps, the side channel, the notice
 /// service and the endpoint for logs. Knows frames and posts, not sockets. Any thread.
@@ -53,7 +29,8 @@ class LoginServer {
 
   /// The size of the frame that begins with these three bytes; none when they begin no frame.
   static std::optional<size_t> frameSize(std::string_view start);
-  LoginReply answer(std::string_view frame);
+  /// Empty for a damaged frame, which ends its connection.
+  std::string answer(std::string_view frame);
   /// Serves a connection whose first byte begins a frame, until it ends.
   void serve(base::Connection& connection);
 
@@ -76,13 +53,11 @@ class LoginServer {
 
   /// With a message, clients show it in place of every refusal and every demand.
   void setNotice(Notice notice);
-  FaultQueue<LoginFault>& faults() { return faults_; }
 
  private:
-  /// Both give the plain body of the reply; null for a damaged request. A fault's code takes the
-  /// place of the real answer.
-  QByteArray answerStep(const RequestFrame& frame, const LoginFault& fault);
-  QByteArray answerChannel(const TransportRequest& request, const LoginFault& fault);
+  /// Both give the plain body of the reply; null for a damaged request.
+  QByteArray answerStep(const RequestFrame& frame);
+  QByteArray answerChannel(const TransportRequest& request);
   QByteArray answerRole(uint32_t role, uint32_t user, const QByteArray& data);
   base::HttpResponse answerNotice(const base::HttpRequest& request) const;
   bool keepReport(const std::string& kind, std::string_view bytes);
@@ -101,7 +76,6 @@ class LoginServer {
   PasswordResetPage passwordReset_;
   PasswordResetPage separatePasswordReset_;
   Notice notice_;
-  FaultQueue<LoginFault> faults_;
 };
 
 }  // namespace service

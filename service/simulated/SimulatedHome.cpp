@@ -2,9 +2,11 @@
 
 #include "base/Bytes.h"
 #include "base/Executor.h"
+#include "base/Files.h"
 #include "base/Text.h"
 #include "sdk/transfer/download/testing/InProcessDownloads.h"
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
+#include "service/login/LoginPaths.h"
 #include "service/simulated/InProcessWeb.h"
 
 namespace service {
@@ -37,11 +39,16 @@ base::HttpRequest readHead(std::string_view head) {
 
 }  // namespace
 
+SimulatedHome::Faults::Faults(CloudServers& servers, const std::string& ticketSecret)
+    : access(servers.cloud(), servers.access(), {kFixedKey, ticketSecret}),
+      login(servers.login(), loginKeys(), ticketSecret) {}
+
 /// One connection: packets of the long connection, packets in posts, or login frames.
 class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
  public:
-  Line(std::shared_ptr<CloudServers> servers, std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
-      : servers_(std::move(servers)), peer_(std::move(peer)) {}
+  Line(std::shared_ptr<CloudServers> servers, std::shared_ptr<Faults> faults,
+       std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
+      : servers_(std::move(servers)), faults_(std::move(faults)), peer_(std::move(peer)) {}
 
   void start() {
     // The connection keeps itself until it ends.
@@ -80,7 +87,7 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
   }
   bool takeLoginFrame(size_t size) {
     if (arrived_.size() < size) return false;
-    const LoginReply reply = servers_->login().answer(take(size));
+    const LoginReply reply = faults_->login.answer(take(size));
     if (!reply.bytes.empty()) peer_->send(reply.bytes);
     if (reply.closes) end();
     return true;
@@ -108,14 +115,8 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
   }
 
   void answerPacket(const std::string& packet) {
-    for (const service::AccessReply& reply : servers_->access().answer(client_, packet)) {
-      if (reply.delay == base::Millis::zero()) {
-        deliver(reply);
-      } else {
-        base::Executor::current()->postAfter(
-            reply.delay, [self = shared_from_this(), reply] { self->deliver(reply); });
-      }
-    }
+    faults_->access.answer(
+        client_, packet, [self = shared_from_this()](const auto& reply) { self->deliver(reply); });
   }
   void deliver(const service::AccessReply& reply) {
     if (!peer_) return;
@@ -127,6 +128,7 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
   }
 
   const std::shared_ptr<CloudServers> servers_;
+  const std::shared_ptr<Faults> faults_;
   std::shared_ptr<runtime::SimulatedNetwork::Peer> peer_;
   const std::shared_ptr<service::AccessClient> client_ = std::make_shared<service::AccessClient>();
   std::string arrived_;
@@ -220,8 +222,14 @@ void SimulatedHome::start() {
       password_ = AuthexRandPasswd(10);
       servers_->login().addAccount({.uin = kUser, .phone = kPhone, .nickname = "Ada"}, password_);
     }
-    network_->listen(kAddress, kPort, [this, servers = servers_](auto peer) {
-      const auto line = std::make_shared<Line>(servers, std::move(peer));
+    faults_ = std::make_shared<Faults>(
+        *servers_, base::readFile(CloudServers::secretPath(folder_.path())).value());
+    servers_->web().add(kLoginProxyPath, [faults = faults_](const base::HttpRequest& request) {
+      const std::string reply = faults->login.answer(request.body).bytes;
+      return base::HttpResponse{reply.empty() ? 504 : 200, {}, reply};
+    });
+    network_->listen(kAddress, kPort, [this, servers = servers_, faults = faults_](auto peer) {
+      const auto line = std::make_shared<Line>(servers, faults, std::move(peer));
       std::erase_if(lines_, [](const auto& known) { return known.expired(); });
       lines_.push_back(line);
       line->start();
@@ -239,6 +247,7 @@ void SimulatedHome::kill() {
     if (const auto line = known.lock()) line->release();
   }
   servers_ = nullptr;
+  faults_ = nullptr;
 }
 
 void SimulatedHome::copyCloud(const std::filesystem::path& from, const std::filesystem::path& to) {

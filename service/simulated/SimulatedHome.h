@@ -9,7 +9,9 @@
 #include "platform/net/HttpClient.h"
 #include "sdk/runtime/testing/SimulatedNetwork.h"
 #include "sdk/transfer/upload/UploadTransport.h"
+#include "service/access/testing/AccessFaults.h"
 #include "service/home/CloudServers.h"
+#include "service/login/testing/LoginFaults.h"
 
 namespace service {
 
@@ -40,9 +42,12 @@ class SimulatedHome {
   std::shared_ptr<platform::HttpTransport> downloads(unsigned faults);
   /// What the cloud knows, told by itself.
   service::Cloud& cloud() { return servers_->cloud(); }
-  /// These also take scripted faults.
   service::AccessServer& access() { return servers_->access(); }
   service::LoginServer& login() { return servers_->login(); }
+  /// What the phones have asked the access server for since the cloud has started, and how both
+  /// servers are to misbehave until it ends.
+  AccessFaults& faults() { return faults_->access; }
+  LoginFaults& loginFaults() { return faults_->login; }
   service::Content& content() { return servers_->content(); }
   /// A test may replace a service with add().
   service::Web& web() { return servers_->web(); }
@@ -50,6 +55,11 @@ class SimulatedHome {
   void run(const base::Block& block) { machine_.call(program_, block); }
 
  private:
+  struct Faults {
+    Faults(CloudServers& servers, const std::string& ticketSecret);
+    AccessFaults access;
+    LoginFaults login;
+  };
   class Line;
   class Uploads;
   class Downloads;
@@ -60,6 +70,7 @@ class SimulatedHome {
   base::Simulation::Program program_;
   /// Of the present run; null while the cloud is down.
   std::shared_ptr<CloudServers> servers_;
+  std::shared_ptr<Faults> faults_;
   std::vector<std::weak_ptr<Line>> lines_;
   QString password_;
 };

@@ -291,7 +291,7 @@ std::string Life::troubleService() {
   if (draw(4) == 0) {
     constexpr int64_t kNoSpace = 1053;
     for (const char* const upload : {".2301", ".2803"}) {
-      world_.home.access().faults().add(
+      world_.home.faults().add(
           {.kind = businessCode, .value = kNoSpace, .times = 20, .command = upload});
     }
     return "THE CLOUD IS FULL";
@@ -300,7 +300,7 @@ std::string Life::troubleService() {
                           .value = static_cast<int64_t>(1000 + draw(9000)),
                           .times = static_cast<int>(1 + draw(20)),
                           .command = "zelvar."};
-  world_.home.access().faults().add(fault);
+  world_.home.faults().add(fault);
   return "THE SERVICE WILL FAIL " + std::to_string(fault.times) + " times, kind " +
          std::to_string(static_cast<int>(fault.kind));
 }

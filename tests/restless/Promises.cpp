@@ -91,10 +91,10 @@ void Promises::checkConfirmed() {
 }
 
 void Promises::countRequests() {
-  for (const service::SeenRequest& each : world_.home.access().faults().requests()) {
+  for (const service::SeenRequest& each : world_.home.faults().requests()) {
     if (each.command.starts_with("zelvar.")) ++requests_[each.command];
   }
-  world_.home.access().faults().clear();
+  world_.home.faults().clear();
 }
 
 size_t Promises::requestsFor(int command) const {

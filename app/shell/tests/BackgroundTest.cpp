@@ -29,7 +29,7 @@ class Background : public ShellTest {
   }
   bool serviceHas(const QByteArray& token) {
     std::string last;
-    for (const auto& request : world.home.access().faults().requests()) {
+    for (const auto& request : world.home.faults().requests()) {
       if (request.command.ends_with("push.register")) last = request.body;
     }
     return last.find(token.toHex().toStdString()) != std::string::npos;
@@ -75,12 +75,12 @@ TEST_F(Background, ATokenThatComesDuringARegistrationIsSentAfterIt) {
   for (AccessFault fault : faults) {
     driver().wait(5);
     fault.command = "push.register";
-    world.home.access().faults().add(fault);
+    world.home.faults().add(fault);
     giveToken("old" + token);
     giveToken(token += '!');
     driver().wait(130);
     EXPECT_TRUE(serviceHas(token) && !serviceHas("old")) << static_cast<int>(fault.kind);
-    world.home.access().faults().clear();
+    world.home.faults().clear();
   }
 
   phone->signOut();

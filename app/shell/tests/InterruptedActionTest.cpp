@@ -35,8 +35,7 @@ class InterruptedAction : public app::testing::RealAppTest {
   }
 
   void neverAnswer(const char* command) {
-    world.home.access().faults().add(
-        {.kind = service::AccessFault::Kind::never, .command = command});
+    world.home.faults().add({.kind = service::AccessFault::Kind::never, .command = command});
   }
 };
 

@@ -105,7 +105,7 @@ TEST(Launch, ALoginThatBeginsWithTheStartOutlivesTheLoginPage) {
     world.home.cloud().addUser(World::kUser, "Ada");
     code = world.home.authorise();
   });
-  world.home.access().faults().add({.value = 2000, .command = "qel.login"});
+  world.home.faults().add({.value = 2000, .command = "qel.login"});
   Phone& phone = world.addPhone(realApp({.signsIn = false}, [&] {
     // As a partner app's return link does, right after the automatic login has been asked for.
     platform::Queue::main().async([&] {
@@ -165,11 +165,11 @@ TEST_F(ShellTest, AResetWipesThePhoneAndStartsSignedOut) {
 TEST_F(ShellTest, ThePreloadOfOneUserNeverReachesTheNext) {
   world.addFile("private.jpg", "picture");
   phone->signOut();
-  world.home.access().faults().add({.value = 5000, .times = 9, .command = "27001"});
-  world.home.access().faults().add({.value = 5000, .times = 9, .command = "26113"});
+  world.home.faults().add({.value = 5000, .times = 9, .command = "27001"});
+  world.home.faults().add({.value = 5000, .times = 9, .command = "26113"});
   phone->signIn(World::kUser);
   phone->signOut();
-  world.home.access().faults().clear();
+  world.home.faults().clear();
 
   std::set<qsizetype> photoLists;  // their lengths; the backup filter fetches the list, too
   const auto observer = phone->get([&] {

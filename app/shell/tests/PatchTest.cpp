@@ -174,7 +174,7 @@ TEST_F(PatchTest, TheOtherExamplesMendWhatTheyNameUntilTheyAreWithdrawn) {
     driver.tap("保存为笔记");
     EXPECT_EQ(saved, isPatched ? 2 : 3) << "the first may have failed";
 
-    world.home.access().faults().add({.value = 5'000, .command = "12100"});
+    world.home.faults().add({.value = 5'000, .command = "12100"});
     bool isAnswered = false;
     phone.run([&] {
       ZVShareObject::fetchShareObject(items, ZVShareObject::kLink,

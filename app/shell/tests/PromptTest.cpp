@@ -80,14 +80,14 @@ TEST_F(Prompts, AForcedUpgradeComesEachTimeAndLeadsToTheStore) {
 TEST_F(Prompts, AStartWithoutNetworkIsMadeUpForOnceThereIsOne) {
   const auto commandsOfAStart = [this](double secondsWithout) {
     driver().wait(60);
-    world.home.access().faults().clear();
+    world.home.faults().clear();
     world.setOnline(secondsWithout == 0);
     phone->restart();
     driver().wait(secondsWithout);
     world.setOnline(true);
     driver().wait(120);
     std::set<std::string> commands;
-    for (const auto& request : world.home.access().faults().requests()) {
+    for (const auto& request : world.home.faults().requests()) {
       commands.insert(request.command);
     }
     return commands;

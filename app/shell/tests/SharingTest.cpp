@@ -147,7 +147,7 @@ TEST_F(Sharing, MembersHearOfAllNewsAtOnceAndOfABurstOnce) {
   for (const char* name : {"map", "plan"}) {
     back();
     EXPECT_FALSE(phone.get(hasDot));
-    const size_t before = world.home.access().faults().count("245205");
+    const size_t before = world.home.faults().count("245205");
     asFriend([&](AlbumCaller& user) {
       for (int i = 0; i < 20; ++i) {
         user.post(album, AlbumCaller::fileNamed(name + std::to_string(i)));
@@ -155,7 +155,7 @@ TEST_F(Sharing, MembersHearOfAllNewsAtOnceAndOfABurstOnce) {
     });
     EXPECT_TRUE(driver.waitUntil(hasDot, 5));
     driver.wait(10);
-    EXPECT_LE(world.home.access().faults().count("245205"), before + 3);
+    EXPECT_LE(world.home.faults().count("245205"), before + 3);
     open("zelvar://share_group");  // the folder itself stays closed
     driver.waitFor("Trip");
   }
@@ -240,7 +240,7 @@ TEST_F(Sharing, AFileGoesIntoTheFolderThatWasJustMadeForIt) {
   tap({"选择其它路径", "新建文件夹"});
   driver.type("Trip");
   // The cache learns of the folder only from its parent's list.
-  world.home.access().faults().add(
+  world.home.faults().add(
       {.kind = service::AccessFault::Kind::late, .value = 10'000, .times = 5, .command = "2222"});
   tap({"确定", "确定"});
   EXPECT_TRUE(driver.sees("Trip"));
@@ -451,8 +451,7 @@ TEST_F(Sharing, AShareLinkIsSavedIntoOneOfTheLastFourFolders) {
   EXPECT_EQ(history(), "A C B D");
 
   // The client asks again, and does not know that it was done.
-  world.home.access().faults().add(
-      {.kind = service::AccessFault::Kind::closeAfter, .command = "12005"});
+  world.home.faults().add({.kind = service::AccessFault::Kind::closeAfter, .command = "12005"});
   tap({"Zelvar/C", "保存"});
   EXPECT_EQ(cloudListing(world, folders["C"]), "plan.pdf");
   EXPECT_EQ(cloudListing(world, folders["A"]), "");

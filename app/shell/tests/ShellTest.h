@@ -79,9 +79,7 @@ class ShellTest : public ::testing::Test {
       return *platform::files::read(NewQelSdkHelper::sharedInstance()->showLogFile());
     });
   }
-  size_t requests(const std::string& command) {
-    return world.home.access().faults().count(command);
-  }
+  size_t requests(const std::string& command) { return world.home.faults().count(command); }
   Events takeEvents() { return std::exchange(events, {}); }
 
   Events events;

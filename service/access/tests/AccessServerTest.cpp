@@ -26,7 +26,6 @@ namespace {
 using namespace NEWZMF_PROTOCAL;
 using namespace NEWZMF_SERVICE;
 using namespace std::chrono_literals;
-using Kind = AccessFault::Kind;
 
 constexpr uint64_t kUser = 700123;
 const std::string kFixedKey = "0123456789abcdef";
@@ -441,7 +440,7 @@ TEST_F(AccessServerTest, SmallPacketsBecomeLargeForAFewAtATime) {
   ASSERT_LT(packet.size(), 100'000u);
   base::ArrivingBytes room(20 << 20);
   const auto isOpened = [&](base::ArrivingBytes::Message& own) {
-    return !access.answer(std::make_shared<AccessClient>(), packet, &own).front().bytes.empty();
+    return !access.answer(std::make_shared<AccessClient>(), packet, &own).bytes.empty();
   };
   base::ArrivingBytes::Message first(room);
   base::ArrivingBytes::Message second(room);
@@ -471,29 +470,6 @@ TEST_F(AccessServerTest, PutsUploadedLogsTogether) {
     }
   }
   EXPECT_TRUE(keptLogs() == logs);
-}
-
-TEST_F(AccessServerTest, MisbehavesOnDemandAndKeepsWhatItSaw) {
-  signIn();
-  access.faults().clear();
-  const auto next = [&](AccessFault fault) {
-    fault.command = "2201";
-    access.faults().add(fault);
-    return ask(accountRequest(), QelEncryptTypeB2);
-  };
-  EXPECT_EQ(next({.kind = Kind::code, .value = 1065})->QelCode, 1065);
-  const auto refused = next({.kind = Kind::businessCode, .value = 1020});
-  EXPECT_EQ(refused->BizCode, 1020);
-  EXPECT_EQ(refused->QelMsg, "1020|");
-  EXPECT_TRUE(next({.kind = Kind::empty})->BusiBuff.empty());
-  EXPECT_TRUE(next({.kind = Kind::overload}));
-  EXPECT_TRUE(wrapper.flags & QelPacketFlag::Overload);
-  EXPECT_TRUE(next({.kind = Kind::twice}));
-  EXPECT_TRUE(open(receive()));
-  EXPECT_FALSE(next({.kind = Kind::damaged}));
-  EXPECT_FALSE(next({.kind = Kind::cutOff, .value = 20}));
-  EXPECT_EQ(access.faults().count("2201"), 7u);
-  EXPECT_EQ(access.faults().requests().front().user, kUser);
 }
 
 TEST_F(AccessServerTest, DamagedPacketsEndTheConnectionAndNothingElse) {

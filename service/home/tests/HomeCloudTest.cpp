@@ -132,8 +132,6 @@ TEST(HomeCloud, TheDrawnPasswordLogsInOverTcpAndOverHttp) {
     const auto size = ReplyFrame::restLength(bytesOf(line->read(16).value()));
     return replyCode(line->read(static_cast<size_t>(size.value())).value());
   };
-  home.login().faults().add({LoginFault::code, 10});
-  EXPECT_EQ(overTcp(), 10);
   EXPECT_EQ(overTcp(), 0);
   const std::string posted = ask(home, "POST /cgi-bin/authex_proxy_login HTTP/1.1\r\n", bytes);
   EXPECT_EQ(replyCode(posted.substr(posted.find("\r\n\r\n") + 4 + 16)), 0);

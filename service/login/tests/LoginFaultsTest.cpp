@@ -18,7 +18,7 @@ TEST(LoginFaults, WithTheFirstServerDeadTheNextIsReachedOverHttp) {
 TEST(LoginFaults, ARefusedKeyExchangeIsLeftOutOfTheRepeat) {
   World world;
   Phone phone(world);
-  world.home.login().faults().add({LoginFault::code, 180});
+  world.home.loginFaults().add({LoginFault::code, 180});
   ASSERT_EQ(phone.logIn(), "failed 256");
   EXPECT_EQ(phone.logIn(), "success");
 }
@@ -51,9 +51,8 @@ void strike(World& world) {
       world.machine.runFor(base::Millis(chance.below(300)));
       return world.home.start();
     default:
-      return world.home.login().faults().add(
-          {.kind = static_cast<LoginFault::Kind>(chance.below(4)),
-           .times = static_cast<int>(chance.below(5))});
+      return world.home.loginFaults().add({.kind = static_cast<LoginFault::Kind>(chance.below(4)),
+                                           .times = static_cast<int>(chance.below(5))});
   }
 }
 
@@ -87,7 +86,7 @@ TEST(LoginFaults, EveryStepEndsExactlyOnceAndACancelledOneNever) {
       kindsOfEnd.insert(ends.begin(), ends.end());
     }
     world.network->setConditions({});
-    world.home.login().faults().clear();
+    world.home.loginFaults().clear();
     EXPECT_EQ(phone.logIn(), "success");
   });
   EXPECT_TRUE(kindsOfEnd.contains("success"));

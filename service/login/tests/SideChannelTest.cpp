@@ -209,12 +209,11 @@ TEST_F(SideChannelServiceTest, ScrambledRequestsAreRefusedOrAnsweredButGiveNoTic
           isStep ? Fields::write(step)
                  : Fields::write(TransportRequest{0, 0, role, {}, {}, "time" + packets[i % 4]});
       frame.body[chance() % frame.body.size()] = static_cast<char>(chance());
-      const LoginReply reply = server().answer(viewOf(frame.seal({})));
-      ASSERT_NE(reply.closes, !reply.bytes.empty());
-      if (reply.closes || !isStep) continue;
+      const std::string reply = server().answer(viewOf(frame.seal({})));
+      if (reply.empty() || !isStep) continue;
       LoginReplyBody body;
       ASSERT_TRUE(Fields::read(
-          *ReplyFrame::openRest(bytesOf(reply.bytes).mid(16), {frame.randomKey}, 10'240), body));
+          *ReplyFrame::openRest(bytesOf(reply).mid(16), {frame.randomKey}, 10'240), body));
       ASSERT_NE(body.cReplyCode, 0);
     }
   });

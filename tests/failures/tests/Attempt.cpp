@@ -72,14 +72,14 @@ QString Attempt::topPage() {
 
 void Attempt::beginTrouble() {
   if (!trouble_.fault) return world_.setOnline(false);
-  world_.home.access().faults().add({.kind = *trouble_.fault,
-                                     .value = trouble_.value,
-                                     .times = trouble_.leaves ? 1 : 99,
-                                     .command = '.' + std::string(action_.command)});
+  world_.home.faults().add({.kind = *trouble_.fault,
+                            .value = trouble_.value,
+                            .times = trouble_.leaves ? 1 : 99,
+                            .command = '.' + std::string(action_.command)});
 }
 
 void Attempt::endTrouble() {
-  world_.home.access().faults().clear();
+  world_.home.faults().clear();
   if (!world_.isOnline()) world_.setOnline(true);
   driver_.wait(10);
 }

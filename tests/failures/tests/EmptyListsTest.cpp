@@ -32,10 +32,10 @@ TEST(EmptyLists, SayNothingBeforeAnAnswer) {
     for (const auto kind : {late, never, businessCode}) {
       SCOPED_TRACE(std::string(list.nothing) + ", " + std::to_string(static_cast<int>(kind)));
       app::testing::World world;
-      world.home.access().faults().add({.kind = kind,
-                                        .value = kind == late ? 20'000 : 1013,
-                                        .times = 99,
-                                        .command = '.' + std::string(list.command)});
+      world.home.faults().add({.kind = kind,
+                               .value = kind == late ? 20'000 : 1013,
+                               .times = 99,
+                               .command = '.' + std::string(list.command)});
       const auto& phone = world.addPhone(app::testing::realApp({}, [] {
         platform::photos::PhotoLibrary::shared()->setAuthorization(
             platform::photos::Authorization::denied);
@@ -46,7 +46,7 @@ TEST(EmptyLists, SayNothingBeforeAnAnswer) {
         EXPECT_FALSE(driver.sees(list.nothing)) << "after " << glance << " s";
         driver.wait(1);
       }
-      world.home.access().faults().clear();
+      world.home.faults().clear();
       if (kind == late) driver.waitFor(list.nothing, 30);
     }
   }

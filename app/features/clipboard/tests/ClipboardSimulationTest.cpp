@@ -26,7 +26,7 @@ class Exchange {
       passTime();
       if (draw(4) == 0) expectOnlyOwnTexts(device);
     }
-    world_.home.access().faults().clear();
+    world_.home.faults().clear();
     world_.machine.runFor(std::chrono::minutes(2));
     for (const uint64_t user : kUsers) expectEachTextOnce(user);
   }
@@ -91,7 +91,7 @@ class Exchange {
 
   /// Within a few steps of the answer's arrival.
   void killWhileStoring(Device& device) {
-    const auto& faults = world_.home.access().faults();
+    const auto& faults = world_.home.faults();
     const size_t before = faults.count("13002");
     fetch(device);
     world_.machine.runUntil([&] { return faults.count("13002") > before && draw(8) == 0; },
@@ -103,9 +103,9 @@ class Exchange {
     using Kind = Fault::Kind;
     constexpr Kind kKinds[] = {Kind::late,  Kind::never,      Kind::twice,
                                Kind::close, Kind::closeAfter, Kind::businessCode};
-    world_.home.access().faults().add({.kind = kKinds[draw(std::size(kKinds))],
-                                       .value = static_cast<int64_t>(1000 + draw(20'000)),
-                                       .command = draw(2) == 0 ? "13001" : "13002"});
+    world_.home.faults().add({.kind = kKinds[draw(std::size(kKinds))],
+                              .value = static_cast<int64_t>(1000 + draw(20'000)),
+                              .command = draw(2) == 0 ? "13001" : "13002"});
   }
 
   static void changeUser(Device& device, uint64_t user) {

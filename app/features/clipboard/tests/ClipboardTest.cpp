@@ -61,7 +61,7 @@ class ClipboardTest : public app::testing::AppTest {
   void changeStore(const std::string& sql) {
     base::Database(phone.get(storePath).toStdString()).execute(sql);
   }
-  service::AccessFaults& faults() { return world.home.access().faults(); }
+  service::AccessFaults& faults() { return world.home.faults(); }
 };
 
 TEST_F(ClipboardTest, ATextTravelsToTheOtherPhoneAndIsCopiedAndDeletedThere) {

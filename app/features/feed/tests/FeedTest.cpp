@@ -230,11 +230,11 @@ TEST_F(FeedTest, AllPagesAreReachedAlsoFromTheCacheAfterARestart) {
     if (isCached) phone.restart();
     open();
     EXPECT_EQ(sections(), "1 1 1 1 1 1 1 1 1 1");
-    const size_t requests = world.home.access().faults().count(kList);
+    const size_t requests = world.home.faults().count(kList);
     scrollToEnd();
     EXPECT_TRUE(driver.sees("25个最近动态"));
     EXPECT_TRUE(driver.sees("1.txt"));
-    EXPECT_EQ(world.home.access().faults().count(kList) - requests, isCached ? 0u : 2u);
+    EXPECT_EQ(world.home.faults().count(kList) - requests, isCached ? 0u : 2u);
   }
   addFiles({"late.txt"});
   pull();
@@ -320,14 +320,14 @@ TEST_F(FeedTest, TheButtonAnnouncesNewEntriesToWhoeverReadsFurtherDownAndReloads
   driver.waitFor(kNews);
   rest();
 
-  const size_t requests = world.home.access().faults().count(kList);
+  const size_t requests = world.home.faults().count(kList);
   phone.run(
       [&] { feed->navigationController()->push(std::make_shared<ui::ViewController>(), false); });
   back();
-  EXPECT_EQ(world.home.access().faults().count(kList), requests) << "the reader keeps the place";
+  EXPECT_EQ(world.home.faults().count(kList), requests) << "the reader keeps the place";
   driver.tap(driver.frameOf(kNews).center(), 2);
   rest();
-  EXPECT_EQ(world.home.access().faults().count(kList), requests + 1);
+  EXPECT_EQ(world.home.faults().count(kList), requests + 1);
   EXPECT_TRUE(driver.sees("b.txt"));
   EXPECT_FALSE(driver.sees(kNews));
 }
@@ -362,7 +362,7 @@ TEST_F(FeedTest, SharedFoldersThatComeDuringALoadLeaveTheListToTheFinger) {
     service::AlbumCaller user(world.home.cloud(), app::testing::World::kUser);
     user.post(user.makeAlbum("Trip"), service::AlbumCaller::fileNamed("a.txt"), "a");
   });
-  service::AccessFaults& faults = world.home.access().faults();
+  service::AccessFaults& faults = world.home.faults();
   faults.add({.value = 1000, .command = "245205"});
   faults.add({.value = 4000, .command = kList});
   phone.run([] { base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::feed}); });
@@ -420,7 +420,7 @@ TEST_F(FeedTest, WhatIsSavedWhileTheListComesBackIsInItAtOnce) {
     phone.run(
         [&] { feed->navigationController()->push(std::make_shared<ui::ViewController>(), false); });
     rest();
-    world.home.access().faults().add({.value = loadMs, .command = kList});
+    world.home.faults().add({.value = loadMs, .command = kList});
     phone.run([&] { feed->navigationController()->pop(true); });
     driver.wait(0.1);
     addFiles({name});
@@ -431,7 +431,7 @@ TEST_F(FeedTest, WhatIsSavedWhileTheListComesBackIsInItAtOnce) {
 
 TEST_F(FeedTest, ManyOwnUploadsShareTheirReloads) {
   open();
-  const auto requests = [&] { return world.home.access().faults().count(kList); };
+  const auto requests = [&] { return world.home.faults().count(kList); };
   const size_t before = requests();
   for (int number = 0; number < 100; ++number) {
     addFiles({std::to_string(number) + ".txt"});
@@ -632,7 +632,7 @@ TEST_F(FeedTest, WhatIsTakenOutDoesNotComeBackWithAnAnswerFromBefore) {
     tap(kMenu);  // of the newest file
     chooseInMenu(action);
     addFiles({next});
-    world.home.access().faults().add({service::AccessFault::Kind::late, 6000, 1, kList});
+    world.home.faults().add({service::AccessFault::Kind::late, 6000, 1, kList});
     phone.run([&] { feed->beginLoadData(true); });
     tap(button);
     EXPECT_EQ(shown(), "a.txt");

@@ -41,7 +41,7 @@ TEST_F(FilesTabTest, AListThatCouldNotBeReadIsReadAgainSoon) {
   phone.run([&] { frame->currentViewController()->startLoad(true); });
   rest();
   EXPECT_EQ(shown(), "");
-  world.home.access().faults().clear();
+  world.home.faults().clear();
   driver.wait(10);
   EXPECT_EQ(shown(), "late.pdf");
 }
@@ -90,7 +90,7 @@ TEST_F(FilesTabTest, ARefusedDeleteLeavesTheListAsTheCloudHasIt) {
 TEST_F(FilesTabTest, ASignOutSilencesTheActionThatItCutsShort) {
   addFiles({"a.txt"});
   open();
-  world.home.access().faults().add({.kind = service::AccessFault::Kind::never, .command = "2509"});
+  world.home.faults().add({.kind = service::AccessFault::Kind::never, .command = "2509"});
   tap(kRowMenu);
   tap("删除");
   driver.tap("删除1个文件");
@@ -211,7 +211,7 @@ TEST_F(FilesTabTest, ANewNoteIsListedOnceWhileItsSaveIsUnansweredAndStaysDeleted
   };
   open("笔记");
   write();
-  world.home.access().faults().add({service::AccessFault::Kind::never, 0, 1, "14001"});
+  world.home.faults().add({service::AccessFault::Kind::never, 0, 1, "14001"});
   write();
   pull();
   EXPECT_TRUE(driver.sees("2条笔记"));
@@ -296,7 +296,7 @@ TEST_F(FilesTabTest, DeletesAllOfAFolderInBatches) {
   tap(kDelete);
   tap("删除250个文件");
   EXPECT_EQ(cloudListing(world, large), "");
-  EXPECT_EQ(world.home.access().faults().count("2509"), 3u);
+  EXPECT_EQ(world.home.faults().count("2509"), 3u);
   EXPECT_TRUE(driver.sees("点击右上角加号添加文件"));
 }
 
@@ -306,7 +306,7 @@ TEST_F(FilesTabTest, WhatIsBeingDeletedDoesNotComeBackWithALoadMeanwhile) {
   tap("Large");
   tap(kEdit);
   tap("全选");
-  world.home.access().faults().add(
+  world.home.faults().add(
       {.kind = service::AccessFault::Kind::late, .value = 6000, .times = 2, .command = "2509"});
   tap(kDelete);
   driver.tap("删除150个文件");
@@ -603,7 +603,7 @@ TEST_F(FilesTabTest, AFolderIsNotCalledEmptyWhileLoadingAndStaysListedOffline) {
   const std::string longName = "很长的名字 " + std::string(120, 'x');
   addFiles({(longName + ".txt").c_str(), "plan.txt"}, world.addFolder(longName));
   open();
-  world.home.access().faults().add(
+  world.home.faults().add(
       {.kind = service::AccessFault::Kind::late, .value = 6000, .command = "2222"});
   driver.tap(ui::containing("很长的名字"));
   driver.wait(2);
@@ -772,7 +772,7 @@ TEST_F(ChangingFolder, WhatAnotherPhoneHasDoneIsSeenWhenTheFolderAppearsAgain) {
 }
 
 TEST_F(ChangingFolder, AnUploadThatEndsWhileAResponseIsOnItsWayIsSeen) {
-  world.home.access().faults().add({.value = 3000, .times = 2, .command = "2222"});
+  world.home.faults().add({.value = 3000, .times = 2, .command = "2222"});
   phone.run([&] { openFolder().beginLoadData(true); });
   driver.wait(3.3);  // the load asks for the news, then for the rest
   addFiles({"new.txt"}, trip);
@@ -806,7 +806,7 @@ TEST_F(ChangingFolder, AFolderThatCouldNotBeReadIsReadOnceTheServiceIsBack) {
   world.refuse("2222", 77777, 9);
   tap("Kept");
   EXPECT_TRUE(driver.sees("读取列表失败"));
-  world.home.access().faults().clear();
+  world.home.faults().clear();
   driver.waitFor("点击右上角加号添加文件", 70);
 }
 

@@ -92,7 +92,7 @@ class SeparatePasswordTest : public app::testing::AppTest {
     });
     return QString::fromStdString(response.body);
   }
-  service::AccessFaults& faults() { return world.home.access().faults(); }
+  service::AccessFaults& faults() { return world.home.faults(); }
 };
 
 TEST_F(SeparatePasswordTest, IsTurnedOnChangedAndTurnedOff) {

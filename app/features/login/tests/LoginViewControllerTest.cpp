@@ -75,7 +75,7 @@ TEST_F(Login, AForgottenPasswordLeadsToTheResetPage) {
 TEST_F(Login, ASecondTapCancelsAndNoNetworkSendsNothing) {
   typeInto(kAccountField, account);
   typeInto(kPasswordField, password);
-  server().faults().add({service::LoginFault::silent});
+  world.home.loginFaults().add({service::LoginFault::silent});
   driver.tap("登录");
   arriveAt("登录中");
   phone.screenshot("login-running");
@@ -93,7 +93,7 @@ TEST_F(Login, ASecondTapCancelsAndNoNetworkSendsNothing) {
 TEST_F(Login, NeitherADoubleClickNorReturnCancels) {
   typeInto(kAccountField, account);
   typeInto(kPasswordField, password);
-  server().faults().add({service::LoginFault::silent});
+  world.home.loginFaults().add({service::LoginFault::silent});
   driver.tap(driver.frameOf("登录").center(), 2);
   driver.wait(1);
   EXPECT_TRUE(driver.sees("登录中"));
@@ -107,7 +107,7 @@ TEST_F(Login, ALoginThatBeginsWhileThePageSlidesBackIsNotCancelled) {
   typeInto(kPasswordField, password);
   driver.tap("Zelvar使用条款和隐私政策");
   driver.settle();
-  server().faults().add({service::LoginFault::silent});
+  world.home.loginFaults().add({service::LoginFault::silent});
   phone.run(ui::goBack);
   driver.wait(0.1);
   driver.tap("登录");

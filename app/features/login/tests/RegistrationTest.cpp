@@ -74,7 +74,7 @@ TEST_F(Registration, MayBeFollowedByTheLoginWhileThePageSlidesIn) {
   reachPasswordPage();
   submit("long enough 1", "完成");
   driver.waitFor("开始登录Zelvar");
-  server().faults().add({service::LoginFault::silent});
+  world.home.loginFaults().add({service::LoginFault::silent});
   driver.tap("开始登录Zelvar");
   driver.wait(1);
   EXPECT_EQ(loginState(), ZVLoginState::loggingIn);
@@ -152,9 +152,9 @@ TEST_F(Registration, ASpinnerTurnsWhileTheServerIsSilent) {
     driver.waitFor(failure, 120);
     driver.settle();
     EXPECT_FALSE(isSpinning());
-    server().faults().clear();
+    world.home.loginFaults().clear();
   };
-  server().faults().add({.kind = service::LoginFault::silent, .times = 99});
+  world.home.loginFaults().add({.kind = service::LoginFault::silent, .times = 99});
   submit(kNewPhone, "下一步");
   expectSpinnerUntil("重新注册");
 
@@ -162,7 +162,7 @@ TEST_F(Registration, ASpinnerTurnsWhileTheServerIsSilent) {
   arriveAt("填写手机号");
   driver.tap("下一步");
   arriveAt("+86 139 1234 5678");
-  server().faults().add({.kind = service::LoginFault::silent, .times = 99});
+  world.home.loginFaults().add({.kind = service::LoginFault::silent, .times = 99});
   submit(server().lastSmsCode(kNewPhone), "下一步");
   expectSpinnerUntil("网络断开，请检查网络后重试");
 }

@@ -191,7 +191,7 @@ class NoteScreens : public app::testing::AppTest {
     return QFileInfo(path).dir().entryList(QDir::Files);
   }
   void fail(const char* command, Fault kind = Fault::businessCode, int64_t value = 77) {
-    world.home.access().faults().add({kind, value, 1, command});
+    world.home.faults().add({kind, value, 1, command});
   }
 
   /// Of the notes that are added.
@@ -916,7 +916,7 @@ TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
   EXPECT_EQ(page.html, "changed elsewhere");
   tap(ui::picture("navbar_ic_back"));
 
-  world.home.access().faults().add({Fault::late, 8000, 9, "14005"});
+  world.home.faults().add({Fault::late, 8000, 9, "14005"});
   open(note);
   driver.wait(3);
   tap("编辑");
@@ -1060,7 +1060,7 @@ TEST_F(NoteScreens, StarsAndDeletes) {
   zelvar::NoteDeleteMsgRsp refusal;
   refusal.add_results()->set_note_id(note->fid().toStdString());
   refusal.mutable_results(0)->set_ret_code(5);
-  world.home.access().faults().add(
+  world.home.faults().add(
       {.kind = Fault::replaced, .command = "14002", .body = zelvar::packResponse(14002, refusal)});
   driver.tap(kTrash);
   driver.settle();
@@ -1181,7 +1181,7 @@ TEST_F(NoteScreens, AnEditBeginsAlsoWhenThePageTakesLongForWhatAnotherDeviceHasW
 }
 
 TEST_F(NoteScreens, ANoteThatNobodyLooksAtAsksForNoNews) {
-  const auto requests = [&] { return world.home.access().faults().count("14030"); };
+  const auto requests = [&] { return world.home.faults().count("14030"); };
   open(addNote("one"));
   const size_t atFirst = requests();
   driver.wait(130);
@@ -1346,7 +1346,7 @@ TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {
   open(addNote({}, "file:///etc/passwd"));
   EXPECT_TRUE(driver.sees("加载失败"));
   EXPECT_TRUE(web->calls.filter("load").isEmpty());
-  EXPECT_EQ(world.home.access().faults().count("14003"), 1);
+  EXPECT_EQ(world.home.faults().count("14003"), 1);
 }
 
 }  // namespace

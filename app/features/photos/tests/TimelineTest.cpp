@@ -203,7 +203,7 @@ TEST_F(PhotosTab, FollowsUploadsButNotUnderASelection) {
 
 TEST_F(PhotosTab, ShowsAnUploadThatEndsWhileAResponseIsOnItsWay) {
   open();
-  world.home.access().faults().add({.value = 3000, .times = 2, .command = "26113"});
+  world.home.faults().add({.value = 3000, .times = 2, .command = "26113"});
   phone.run([] { base::shared<ZelvarSDK>()->cloudChanged(); });
   driver.wait(1.5);
   addPhoto("a", msAt("2016-05-01T09:00:00"));
@@ -308,7 +308,7 @@ TEST_F(PhotosTab, ChangesAPlaceOnlyWhenTheServiceAgrees) {
 
   editPlaceOf(1, 0);  // it has no position
   EXPECT_TRUE(driver.sees("输入名称，搜索拍摄地点"));
-  world.home.access().faults().add({.value = 3000});
+  world.home.faults().add({.value = 3000});
   driver.type("巴黎");
   driver.waitFor("加载中...", 1);
   driver.waitFor("法国巴黎");
@@ -380,7 +380,7 @@ TEST(PhotosTabOfAPhone, AsksOnceForEachRefreshWhileTheCloudHasNoPhotos) {
   roll.settle();
   showAsTab(roll.phone);
   roll.phone.driver().waitFor(ui::containing("未备份"));
-  const auto requests = [&] { return world.home.access().faults().count(""); };
+  const auto requests = [&] { return world.home.faults().count(""); };
   const size_t before = requests();
   roll.filter().doRefreshCloudAlbum();
   roll.phone.driver().wait(30);

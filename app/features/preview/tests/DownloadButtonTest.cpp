@@ -50,7 +50,7 @@ class DownloadButton : public app::testing::AppTest {
 };
 
 TEST_F(DownloadButton, FollowsADownloadFromStartOverPauseToSuccess) {
-  world.home.access().faults().add(
+  world.home.faults().add(
       {.kind = service::AccessFault::Kind::late, .value = 10'000, .command = "2402"});
   driver.tap(ui::picture("bottombar_ic_download"));
   driver.waitFor(ui::picture("navbar_ic_pause"));

@@ -89,7 +89,7 @@ TEST_F(PicturePage, IsDownloadedOnceItIsTheCurrentOneNotWhenItPeeksIn) {
   world.addFile("1.jpg", samples::Photo{1, {600, 450}}.jpeg());
   world.addFile("2.gif", contentOf(PREVIEW_FILES "/blink.gif"));
   open("1.jpg");
-  const auto downloads = [&] { return world.home.access().faults().count("2402"); };
+  const auto downloads = [&] { return world.home.faults().count("2402"); };
   driver.drag({340, 330}, {240, 330}, 0.5, true);
   driver.wait(3);
   phone.screenshot("preview-peeking");
@@ -113,7 +113,7 @@ TEST_F(PicturePage, OpensAlsoAfterADownloadFromElsewhereEndedWhileItPeekedIn) {
   driver.wait(1);
   driver.drag({340, 330}, {30, 330});
   driver.wait(3);
-  EXPECT_EQ(world.home.access().faults().count("2402"), 1u);
+  EXPECT_EQ(world.home.faults().count("2402"), 1u);
 }
 
 TEST_F(PicturePage, SaysSoWhenThereIsNoPicture) {
@@ -196,7 +196,7 @@ TEST_F(UnsupportedPage, DownloadsWithAPauseThenOffersTheFileToOtherApps) {
   });
   open("图纸.dwg");
   phone.screenshot("preview-unsupported");
-  world.home.access().faults().add({.kind = Fault::Kind::late, .value = 9'000, .command = "2402"});
+  world.home.faults().add({.kind = Fault::Kind::late, .value = 9'000, .command = "2402"});
   driver.tap("下载");
   driver.waitFor("0%");
   phone.screenshot("preview-downloading");
@@ -308,7 +308,7 @@ TEST_F(FileInfoPage, ShowsThePhotoDetailsThatThereAreAndTheFileWithoutAny) {
   EXPECT_FALSE(driver.sees("ISO"));
   for (const auto& [photo, kind] :
        {std::pair("1.jpg", Fault::Kind::empty), {"2.jpg", Fault::Kind::businessCode}}) {
-    world.home.access().faults().add({.kind = kind, .value = 1020, .command = "245810"});
+    world.home.faults().add({.kind = kind, .value = 1020, .command = "245810"});
     show(photo);
     EXPECT_FALSE(driver.sees("拍摄时间"));
     EXPECT_FALSE(driver.sees("加载中..."));

@@ -144,8 +144,7 @@ TEST_F(OnlineViewer, ShowsThatItWaitsForTheServer) {
     SCOPED_TRACE(name);
     world.addFile(name, "content");
     fileNamed(name);
-    world.home.access().faults().add(
-        {.kind = service::AccessFault::Kind::never, .command = "2414"});
+    world.home.faults().add({.kind = service::AccessFault::Kind::never, .command = "2414"});
     open(name);
     driver.wait(1);
     EXPECT_TRUE(showsSpinner());
@@ -230,7 +229,7 @@ class Editing : public OnlineViewer {
       return made != nullptr;
     });
   }
-  size_t asked(const char* command) { return world.home.access().faults().count(command); }
+  size_t asked(const char* command) { return world.home.faults().count(command); }
 
   static constexpr const char* kName = "100% 计划.docx";
   QString fid;
@@ -370,9 +369,9 @@ TEST_F(ArchivePage, ExtractsIntoTheChosenFolderAndOpensIt) {
   driver.tap("查看已解压文件");
   EXPECT_EQ(opened.toStdString(), folder);
   EXPECT_EQ(cloudListing(world, folder), "it's loadFinish/ 照片/ 说明.txt");
-  const size_t queries = world.home.access().faults().count("2224");
+  const size_t queries = world.home.faults().count("2224");
   driver.wait(10);
-  EXPECT_EQ(world.home.access().faults().count("2224"), queries);
+  EXPECT_EQ(world.home.faults().count("2224"), queries);
 }
 
 /// Who is offered to extract it again has everything twice.
@@ -380,13 +379,13 @@ TEST_F(ArchivePage, FollowsTheExtractionThroughLostAnswersAndAnOutage) {
   unpackTime = base::Millis(50'000);
   openListed("trip.zip");
   const auto loseAnswerTo = [&](const char* command) {
-    world.home.access().faults().add(
+    world.home.faults().add(
         {.kind = service::AccessFault::Kind::never, .times = 2, .command = command});
   };
   loseAnswerTo("2626");
   driver.tap("全部解压");
   driver.waitFor("网络繁忙，请稍后再试", 60);
-  world.home.access().faults().clear();
+  world.home.faults().clear();
   driver.tap("全部解压");
   driver.waitFor("正在解压...");
   loseAnswerTo("2224");

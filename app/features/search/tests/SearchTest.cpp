@@ -74,9 +74,9 @@ class SearchTest : public OtherScreens, public app::testing::AppTest {
     rest();
   }
   void fault(Fault::Kind kind, int64_t value) {
-    world.home.access().faults().add({.kind = kind, .value = value, .command = kImageSearch});
+    world.home.faults().add({.kind = kind, .value = value, .command = kImageSearch});
   }
-  size_t imageSearches() { return world.home.access().faults().count(kImageSearch); }
+  size_t imageSearches() { return world.home.faults().count(kImageSearch); }
 
   /// "NAME0.jpg" and on.
   void addPhotos(const std::string& name, int count) {
@@ -222,8 +222,7 @@ TEST_F(SearchTest, APhotoOpensAtItsPlaceAmongAllResults) {
 TEST_F(SearchTest, FetchesAsManyPhotosAsItShowsAndNoneAfterItHasClosed) {
   addNames("cat", 90, ".jpg");
   // The cache stays empty, so that the photos are not found by name as well.
-  world.home.access().faults().add(
-      {.kind = Fault::Kind::businessCode, .value = 77777, .command = "2222"});
+  world.home.faults().add({.kind = Fault::Kind::businessCode, .value = 77777, .command = "2222"});
   page = &phone.show<ui::ViewController>();
   phone.run([&] { routes::open(*page, route::Search{}); });
   rest();
@@ -241,8 +240,7 @@ TEST_F(SearchTest, FetchesAsManyPhotosAsItShowsAndNoneAfterItHasClosed) {
 
 TEST_F(SearchTest, ThePreviewLeadsToAllPhotosThatWereFound) {
   addPhotos("cat", 90);
-  world.home.access().faults().add(
-      {.kind = Fault::Kind::businessCode, .value = 77777, .command = "2222"});
+  world.home.faults().add({.kind = Fault::Kind::businessCode, .value = 77777, .command = "2222"});
   page = &phone.show<ui::ViewController>();
   phone.run([&] { routes::open(*page, route::Search{}); });
   rest();

@@ -50,7 +50,7 @@ class MeTabTest : public app::testing::AppTest {
     rest();
   }
 
-  service::AccessFaults& faults() { return world.home.access().faults(); }
+  service::AccessFaults& faults() { return world.home.faults(); }
   /// From the root into the bin.
   void throwAway(const std::string& fileId, const std::string& dirkey = {}) {
     world.inCloud([&](service::CloudCaller& cloud) {

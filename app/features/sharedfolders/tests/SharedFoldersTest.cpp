@@ -214,7 +214,7 @@ TEST_F(SharedFolders, AnInvitationThatTakesLongShowsASpinner) {
       });
     });
   };
-  world.home.access().faults().add(
+  world.home.faults().add(
       {.kind = service::AccessFault::Kind::late, .value = 5000, .command = "12100"});
   owner.tap({"KX邀请好友"});
   EXPECT_TRUE(isSpinning());
@@ -442,10 +442,10 @@ TEST_F(SharedFolders, AFolderWhoseSaveWasUnansweredIsSavedOnceAndSavedAgainWhenI
     owner.driver.wait(6);
     if (owner.driver.sees("取消")) owner.tap({"取消"});
   };
-  world.home.access().faults().add(
+  world.home.faults().add(
       {.kind = service::AccessFault::Kind::never, .times = 9, .command = "245231"});
   save(ui::containing("网络"));
-  world.home.access().faults().clear();
+  world.home.faults().clear();
   save("转存成功");
   EXPECT_EQ(cloudListing(world), "sub(1)/ sub/");
 
@@ -575,7 +575,7 @@ TEST_F(SharedFolders, WhoJoinsWhileMembersAreBeingRemovedIsShownAfterwards) {
 TEST_F(SharedFolders, TheOutcomeReachesWhoeverHasGoneBackMeanwhile) {
   makeTrip();
   const auto answerLate = [&](const char* command) {
-    world.home.access().faults().add(
+    world.home.faults().add(
         {.kind = service::AccessFault::Kind::late, .value = 6000, .command = command});
   };
   owner.openList();
@@ -623,9 +623,9 @@ TEST_F(SharedFolders, LeavingAndDissolvingFromASubFolderMeanTheWholeSharedFolder
     member->driver.tap(title);
     member->driver.waitFor(title + "成功");
     // No page of the folder that has gone asks for it once more.
-    const size_t listings = world.home.access().faults().count("245222");
+    const size_t listings = world.home.faults().count("245222");
     member->driver.wait(6);
-    EXPECT_EQ(world.home.access().faults().count("245222"), listings);
+    EXPECT_EQ(world.home.faults().count("245222"), listings);
     EXPECT_TRUE(member->driver.sees("暂时没有共享目录"));
     EXPECT_EQ(albumsOf(member->phone.user()).dirs_size(), 0);
   }

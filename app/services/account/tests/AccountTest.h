@@ -80,7 +80,7 @@ class AccountTest : public ::testing::Test {
   void skip(base::Millis time) {
     world.machine.setWallMs(world.machine.clock().wallMs() + time.count());
   }
-  service::AccessFaults& faults() { return world.home.access().faults(); }
+  service::AccessFaults& faults() { return world.home.faults(); }
   ZVLoginState state() {
     return phone.get([] { return login().loginState(); });
   }

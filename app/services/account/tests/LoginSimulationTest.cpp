@@ -71,7 +71,7 @@ class Household {
 
   uint64_t draw(uint64_t limit) { return world_.machine.random().below(limit); }
   uint64_t anybody() { return World::kUser + draw(2); }
-  service::AccessFaults& faults() { return world_.home.access().faults(); }
+  service::AccessFaults& faults() { return world_.home.faults(); }
 
   /// By the notifications of this process.
   QString signedIn() const {

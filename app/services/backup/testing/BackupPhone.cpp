@@ -247,7 +247,7 @@ BackupPhone::Names BackupPhone::cloudNames(uint64_t user) {
 }
 
 size_t BackupPhone::checks() {
-  return world_.home.access().faults().count("2803");
+  return world_.home.faults().count("2803");
 }
 
 }  // namespace app::testing

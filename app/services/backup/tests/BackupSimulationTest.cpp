@@ -293,10 +293,10 @@ class Week {
                                  Fault::empty, Fault::twice,  Fault::closeAfter,
                                  Fault::close, Fault::damaged};
     constexpr const char* kCommands[] = {"2803", "2803", "26113", "26114", "207001"};
-    world_.home.access().faults().add({.kind = kFaults[draw(std::size(kFaults))],
-                                       .value = static_cast<int64_t>(1000 + draw(8000)),
-                                       .times = static_cast<int>(1 + draw(6)),
-                                       .command = kCommands[draw(std::size(kCommands))]});
+    world_.home.faults().add({.kind = kFaults[draw(std::size(kFaults))],
+                              .value = static_cast<int64_t>(1000 + draw(8000)),
+                              .times = static_cast<int>(1 + draw(6)),
+                              .command = kCommands[draw(std::size(kCommands))]});
   }
 
   void killService() {
@@ -358,7 +358,7 @@ class Week {
   /// While the rules allow it everything arrives, without anybody touching the phone. While they
   /// don't, nothing is begun.
   void expectProgress() {
-    world_.home.access().faults().clear();
+    world_.home.faults().clear();
     const bool mayRun = world_.isOnline() && !user_->isPaused && user_->assetType != 0 &&
                         (!isCellular_ || user_->allNetworks) &&
                         (!isBatteryLow_ || user_->lowBattery);

@@ -46,8 +46,7 @@ class Backup : public ::testing::Test {
     phone.run([&] { (*ZVAlbumBackupManager::sharedInstance().*call)(); });
   }
   void addFault(Fault kind, const char* command, int times, int64_t value) {
-    world.home.access().faults().add(
-        {.kind = kind, .value = value, .times = times, .command = command});
+    world.home.faults().add({.kind = kind, .value = value, .times = times, .command = command});
   }
   /// Returns while the first item waits for the service's answer.
   void startSlowBackup() {
@@ -565,7 +564,7 @@ TEST_F(Backup, AFullCloudIsNotAskedAboutEachPhotoAndGetsAllOnceItHasRoom) {
   ASSERT_EQ(failed.size(), 21);
   for (const ZVBackupAssetItemPtr& item : failed) EXPECT_EQ(item->errorCode(), 1053);
   EXPECT_LE(backup.checks(), 5U);
-  world.home.access().faults().clear();
+  world.home.faults().clear();
   world.machine.runFor(3min);
   EXPECT_EQ(backup.cloudFiles().size(), 21U);
 }
@@ -618,7 +617,7 @@ TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
     ASSERT_EQ(backup.inCloud().size() == backup.originals().size(), wereListed);
 
     world.home.copyCloud(copies / "older", world.home.folder());
-    world.home.access().faults().clear();
+    world.home.faults().clear();
     ASSERT_FALSE(backup.cloudNames().contains(*lost.begin()));
     happens();
     world.machine.runFor(15min);
@@ -791,7 +790,7 @@ TEST_F(Backup, APhotoThatAnotherDeviceDeletesBeforeItWasListedStaysDeleted) {
     backup.settle();
     backup.deleteInCloud(photo);
     if (isKilled) phone.kill();
-    world.home.access().faults().clear();
+    world.home.faults().clear();
     if (isKilled) phone.start();
     world.machine.runFor(30min);
     EXPECT_EQ(backup.cloudNames(), Names()) << isKilled;
@@ -897,7 +896,7 @@ TEST_F(Backup, TheFilterRecoversFromAServiceThatRefusesForAWhile) {
   world.machine.runFor(200s);
   EXPECT_EQ(backup.filter().filterStatus(), ZVPhotoFilterManager::Status::waiting);
   EXPECT_FALSE(phone.get([] { return ZVPhotoFilterManager::sharedInstance()->isRunningStatus(); }));
-  world.home.access().faults().clear();
+  world.home.faults().clear();
   world.machine.runFor(200s);
   EXPECT_EQ(backup.cloudNames(), Names{name});
 }
@@ -1010,7 +1009,7 @@ TEST_F(Backup, APhotoIsKnownToHaveBeenInTheCloudAlsoAfterAKillDuringTheFirstLogi
     for (int i = 0; i < 1000; ++i) cloud.addFile(cloud.root(), std::to_string(i) + ".jpg", "x");
   });
   phone.start();
-  const auto pages = [&] { return world.home.access().faults().count("26114"); };
+  const auto pages = [&] { return world.home.faults().count("26114"); };
   const size_t before = pages();
   addFault(Fault::late, "26114", 1, 0);
   addFault(Fault::late, "26114", 1, 60'000);

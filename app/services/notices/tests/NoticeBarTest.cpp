@@ -98,10 +98,10 @@ TEST_F(Notices, AnActivityIsNewsUntilItsPictureHasCome) {
   bar.set_act_id(2);
   bar.set_end_time(INT64_MAX);
   bar.set_image_url(world.home.deployment().text("operations.origin") + "/operations/spring.png");
-  world.home.access().faults().add({.kind = service::AccessFault::Kind::replaced,
-                                    .times = 3,
-                                    .command = "17001",
-                                    .body = zelvar::packResponse(17001, news)});
+  world.home.faults().add({.kind = service::AccessFault::Kind::replaced,
+                           .times = 3,
+                           .command = "17001",
+                           .body = zelvar::packResponse(17001, news)});
   std::optional<platform::Observer> observer;  // of the phone's program
   std::vector<bool> announced;
   phone.run([&] {

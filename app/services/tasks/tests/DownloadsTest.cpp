@@ -321,7 +321,7 @@ TEST_F(Downloads, WaitLongerEachTimeTheConnectionBreaks) {
   const auto task = download(file);
   world.machine.runFor(100s);
   // At once, and after 2, 4, 8, 16 and 32 seconds.
-  EXPECT_EQ(world.home.access().faults().count("2402"), 6);
+  EXPECT_EQ(world.home.faults().count("2402"), 6);
   EXPECT_EQ(task->status(), Status::waiting);
 }
 
@@ -336,7 +336,7 @@ TEST_F(Downloads, ClearingTheListDeletesCopiesButNoOriginal) {
   download(uploaded);
   download(document);
   settle();
-  EXPECT_EQ(world.home.access().faults().count("2402"), 1);
+  EXPECT_EQ(world.home.faults().count("2402"), 1);
   const QString named = phone.get([&] { return ZVLocalFileManager::readableFilePath(*document); });
   ASSERT_EQ(read(named), "text");
 
@@ -396,7 +396,7 @@ TEST_F(Downloads, RemovingOneLeavesTheContentToAnotherThatHasTheSame) {
   phone.run([&] { downloads().removeTask(waiting); });
   settle();
   EXPECT_EQ(task->status(), Status::finished);
-  EXPECT_EQ(world.home.access().faults().count("2402"), 1);
+  EXPECT_EQ(world.home.faults().count("2402"), 1);
 
   const auto later = download(twin);
   settle();

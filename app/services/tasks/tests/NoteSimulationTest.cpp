@@ -57,7 +57,7 @@ class TroubledPhone : public TaskPhone {
     using enum service::AccessFault::Kind;
     const std::array kinds{never, businessCode, close, closeAfter, twice, late};
     const size_t kind = draw(kinds.size());
-    world.home.access().faults().add(
+    world.home.faults().add(
         {kinds[kind], kinds[kind] == late ? 3000 : 77, 1, draw(2) == 0 ? "zelvar." : "140"});
   }
 
@@ -69,7 +69,7 @@ class TroubledPhone : public TaskPhone {
 
   void calmDown() {
     fullDisk_.reset();
-    world.home.access().faults().clear();
+    world.home.faults().clear();
     setNetwork(Network::wifi);
     for (int i = 0; i < 2; ++i) {
       world.machine.runFor(3min);
@@ -254,7 +254,7 @@ class Notebook : public TroubledPhone {
     phone.signOut();
     for (Note& note : notes_) shut(note, false);
     list_.clear();
-    world.home.access().faults().clear();
+    world.home.faults().clear();
     setNetwork(Network::wifi);
     pass();
     if (draw(3) == 0) {

@@ -305,7 +305,7 @@ TEST_F(Notes, ARemarkThatNoRequestCarriesIsToldOnceAndHoldsNothingUp) {
   settle();
   EXPECT_EQ(cloudNotes().size(), 2);
 
-  const auto requests = [&] { return world.home.access().faults().count("zv_collect"); };
+  const auto requests = [&] { return world.home.faults().count("zv_collect"); };
   const size_t before = requests();
   world.machine.runFor(30min);
   EXPECT_EQ(requests(), before);
@@ -358,7 +358,7 @@ TEST_F(Notes, GoOutAtOnceWhenTheUserTouchesThePhoneAndTheServiceIsBack) {
 }
 
 TEST_F(Notes, WaitForRoomInTheCloudAndTheUserIsTold) {
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   for (const auto& [command, picture] : {std::pair("14001", 0), std::pair("14007", 1)}) {
     const size_t before = faults.count(command);
     world.refuse(command, ZelvarErrorCode::cloudIsFull, 3);
@@ -377,9 +377,9 @@ TEST_F(Notes, ANewOneIsAddedOnceHoweverOftenItIsSaved) {
   world.refuse("14001", 77);
   save("refused");
   phone.driver().waitFor("操作失败!");
-  world.home.access().faults().add({AccessFault::Kind::late, 3000, 1, "14001"});
+  world.home.faults().add({AccessFault::Kind::late, 3000, 1, "14001"});
   save("one", {notePicture(1)});
-  runUntil([&] { return world.home.access().faults().count("14001") == 2; });
+  runUntil([&] { return world.home.faults().count("14001") == 2; });
   save("two", {notePicture(2)});  // while the add is on its way
   world.machine.runFor(30s);
   EXPECT_TRUE(cloudText().startsWith("two<img src=\"http"));
@@ -390,7 +390,7 @@ TEST_F(Notes, ANewOneIsAddedOnceHoweverOftenItIsSaved) {
 
 /// Where nothing has arrived, the equal notes from before must not be taken for it.
 TEST_F(Notes, ANewOneWhoseResponseWasLostIsNotAddedAgain) {
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   const struct {
     const char* name;
     AccessFault::Kind fault;
@@ -440,7 +440,7 @@ TEST_F(Notes, ANewOneWhoseResponseWasLostIsNotAddedAgain) {
 
 /// The list shows it as it was when it was read.
 TEST_F(Notes, ANewOneThatTheUserHasDeletedStaysDeleted) {
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   size_t sent = 0;
   const auto isOnItsWay = [&](AccessFault::Kind fault) {
     faults.add({fault, 3000, 1, "14001"});
@@ -488,7 +488,7 @@ TEST_F(Notes, ANewOneThatTheUserHasDeletedStaysDeleted) {
 }
 
 TEST_F(Notes, ADeletedOneThatItsEditorSavesAgainIsThere) {
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   faults.add({AccessFault::Kind::late, 3000, 1, "14001"});
   save("first");
   runUntil([&] { return faults.count("14001") == 1; });
@@ -500,7 +500,7 @@ TEST_F(Notes, ADeletedOneThatItsEditorSavesAgainIsThere) {
 
 /// Recent shows what the service has.
 TEST_F(Notes, ANewOneThatIsDeletedInTheCloudBeforeItsSaveIsAnsweredStaysDeleted) {
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   const struct {
     const char* name;
     std::function<void()> after;
@@ -545,7 +545,7 @@ TEST_F(Notes, OneThatWasStoredUnderAnIdOfAnotherFormArrives) {
 }
 
 TEST_F(Notes, ANewOneIsNotAddedAgainByAPhoneWhoseClockWasAhead) {
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   faults.add({AccessFault::Kind::never, 0, 1, "14001"});
   // Phone and service share the machine's clock: it is ahead only while the phone reads it.
   const auto moveClock = [&](int64_t ms) {
@@ -562,9 +562,9 @@ TEST_F(Notes, ANewOneIsNotAddedAgainByAPhoneWhoseClockWasAhead) {
 
 TEST_F(Notes, ANewOneIsNotAddedAgainWhenTheServicesClockWasSetBack) {
   world.machine.setWallMs(world.machine.clock().wallMs() - 10'000);
-  world.home.access().faults().add({AccessFault::Kind::never, 0, 1, "14001"});
+  world.home.faults().add({AccessFault::Kind::never, 0, 1, "14001"});
   save("once");
-  runUntil([&] { return world.home.access().faults().count("14001") == 1; });
+  runUntil([&] { return world.home.faults().count("14001") == 1; });
   phone.restart();
   world.machine.runFor(30s);
   EXPECT_EQ(cloudText(), "once");
@@ -663,9 +663,9 @@ TEST_F(Notes, WhatAnOlderCopyOfTheCloudLacksComesBackOnceFromThePhones) {
 /// The phone does not know what has become of "second" when it sends "third".
 TEST_F(Notes, AChangeWhoseResponseWasLostIsNotTakenForThatOfAnotherDevice) {
   add("first");
-  world.home.access().faults().add({AccessFault::Kind::never, 0, 2, "14003"});
+  world.home.faults().add({AccessFault::Kind::never, 0, 2, "14003"});
   save("second");
-  runUntil([&] { return world.home.access().faults().count("14003") == 1; });
+  runUntil([&] { return world.home.faults().count("14003") == 1; });
   save("third");
   unfinished<ZVNoteTaskManager>();
   phone.restart();
@@ -673,7 +673,7 @@ TEST_F(Notes, AChangeWhoseResponseWasLostIsNotTakenForThatOfAnotherDevice) {
   EXPECT_EQ(cloudText(), "third");
 
   wrapper = std::make_shared<ZelvarNoteWrapper>(cloudNotes().at(0));
-  world.home.access().faults().add({AccessFault::Kind::never, 0, 2, "14003"});
+  world.home.faults().add({AccessFault::Kind::never, 0, 2, "14003"});
   save("fourth");
   world.machine.runFor(5min);
   save("fifth");
@@ -696,7 +696,7 @@ TEST_F(Notes, ASaveThatOutlivesAKillKnowsTheOneBefore) {
 
 /// The list that the phone keeps is from before the save.
 TEST_F(Notes, WhatWasSavedRightBeforeTheNetworkWentIsWhatTheNextStartShows) {
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   const auto listed = [&] {
     const auto found = std::make_shared<ZelvarNoteList>();
     phone.run([&] {
@@ -755,7 +755,7 @@ TEST_F(Notes, CopiesOfAPhoneKeepEachOthersTextOfANoteThatWaited) {
 
 TEST_F(Notes, ATextThatIsSavedWhileItsNoteIsBeingDeletedStays) {
   add("first");
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   faults.add({AccessFault::Kind::late, 3000, 1, "14002"});
   faults.add({AccessFault::Kind::never, 0, 1, "14003"});
   const ZelvarNotePtr listed = cloudNotes().at(0);
@@ -782,7 +782,7 @@ TEST_F(Notes, AListFromBeforeTheLastSaveDeletesAlsoWhatOutlivedAKill) {
 
 TEST_F(Notes, ADeletedOneStaysDeletedWhileItsLastChangeIsSentAgain) {
   add("first");
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   faults.add({AccessFault::Kind::never, 0, 1, "14003"});
   save("second");
   runUntil([&] { return faults.count("14003") == 1; });
@@ -912,7 +912,7 @@ TEST_F(Notes, ASaveThatTheDiskRefusesOutlivesALogout) {
 }
 
 TEST_F(Notes, ADraftThatAFullDiskRefusesGoesOnFromTheSaveBefore) {
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   faults.add({AccessFault::Kind::never, 0, 1, "14001"});
   save("first");
   runUntil([&] { return faults.count("14001") > 0; });
@@ -965,7 +965,7 @@ TEST_F(Notes, OneThatHasArrivedIsNotSentAgainWhenTheDiskWasFull) {
 }
 
 TEST_F(Notes, OneThatWasSentWhenTheDiskWasFullIsNotAddedAgainAfterAKill) {
-  auto& faults = world.home.access().faults();
+  auto& faults = world.home.faults();
   setNetwork(Network::none);
   save("once", {notePicture(1)});
   unfinished<ZVNoteTaskManager>();
@@ -1034,7 +1034,7 @@ TEST_F(Notes, ADeletionThatTheDiskRefusesIsKeptWhileSomebodyReadsTheStore) {
 TEST_F(Notes, ADeletionWaitsForASilentServiceOnceHoweverManySavesAreUnanswered) {
   add("first");
   const ZelvarNotePtr note = cloudNotes().at(0);
-  world.home.access().faults().add({AccessFault::Kind::never, 0, 1000, "140"});
+  world.home.faults().add({AccessFault::Kind::never, 0, 1000, "140"});
   for (int i = 0; i < 5; ++i) {
     wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
     save(QString("unanswered %1").arg(i));

@@ -181,7 +181,7 @@ class Day : public TaskPhone {
   }
 
   void switchUser() {
-    world.home.access().faults().clear();
+    world.home.faults().clear();
     setNetwork(Network::wifi);
     phone.signOut();
     phone.signIn(current_ = World::kUser + World::kOtherUser - current_);
@@ -204,7 +204,7 @@ class Day : public TaskPhone {
   void spoilAnswer() {
     using enum service::AccessFault::Kind;
     const std::array kinds{never, businessCode, damaged, close, closeAfter, twice};
-    world.home.access().faults().add({kinds[draw(kinds.size())], 77, 1, "zelvar."});
+    world.home.faults().add({kinds[draw(kinds.size())], 77, 1, "zelvar."});
   }
 
   void restartService() {
@@ -217,7 +217,7 @@ class Day : public TaskPhone {
 
   /// Nothing may stand still by itself; what is paused or has failed, the user starts again.
   void calm() {
-    world.home.access().faults().clear();
+    world.home.faults().clear();
     setNetwork(Network::wifi);
     for (int round = 0; round < 20; ++round) {
       settle();

@@ -197,7 +197,7 @@ TEST_F(Uploads, WaitWhileTheServiceIsDownAndOutliveARestartAndAnotherUser) {
     refused();
     goOn();
     settle();
-    EXPECT_EQ(world.home.access().faults().count("2301"), 3) << "each is announced once";
+    EXPECT_EQ(world.home.faults().count("2301"), 3) << "each is announced once";
     EXPECT_TRUE(unfinished<ZVUploadManager>().empty());
     EXPECT_EQ(finished<ZVUploadManager>().size(), done += 3);
     EXPECT_EQ(listing().size(), done);
@@ -390,7 +390,7 @@ class NextUpload : public Uploads {
     EXPECT_EQ(first->status(), Status::running);
     EXPECT_EQ(second->status(), Status::waiting);
   }
-  size_t questions() { return world.home.access().faults().count("2301"); }
+  size_t questions() { return world.home.faults().count("2301"); }
   QMap<QString, QByteArray> arrived() {
     QMap<QString, QByteArray> digests;
     for (const ZelvarFilePtr& file : listing()) digests[file->name()] = file->sha();
@@ -416,7 +416,7 @@ TEST_F(NextUpload, IsDoneInItsTurnWhenTheCloudHasItsContentAlready) {
 TEST_F(NextUpload, ArrivesOnceAlthoughTheAnswerWasLost) {
   world.addFile("known", "known");
   askAbout("known", [&] {
-    world.home.access().faults().add({service::AccessFault::Kind::never, 0, 1, "2301"});
+    world.home.faults().add({service::AccessFault::Kind::never, 0, 1, "2301"});
   });
   settle();
   EXPECT_EQ(questions(), 3);

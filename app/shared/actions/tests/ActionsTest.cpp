@@ -55,7 +55,7 @@ class Actions : public app::testing::AppTest {
           });
     }));
   }
-  service::AccessFaults& faults() { return world.home.access().faults(); }
+  service::AccessFaults& faults() { return world.home.faults(); }
   void askToDelete(const ZelvarItemList& items) {
     phone.run([&] {
       ZVUIDeleteFilesAction::deleteItems(items, page,

@@ -72,7 +72,7 @@ class ShareTest : public app::testing::AppTest {
     world.home.run([&] { body = world.home.web().answer(request).body; });
     return QString::fromStdString(body);
   }
-  service::AccessFaults& faults() { return world.home.access().faults(); }
+  service::AccessFaults& faults() { return world.home.faults(); }
   void refuseNextLink() { faults().add({Fault::businessCode, 987654, 1, "12100"}); }
 
   ui::ViewController& page = phone.show<ui::ViewController>();

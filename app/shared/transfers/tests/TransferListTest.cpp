@@ -137,7 +137,7 @@ TEST_F(TransferList, PausesContinuesRemovesAndClears) {
 }
 
 TEST_F(TransferList, ARunningTaskShowsItsRingAndATapPausesIt) {
-  world.home.access().faults().add({service::AccessFault::Kind::late, 8000, 1, "2301"});
+  world.home.faults().add({service::AccessFault::Kind::late, 8000, 1, "2301"});
   openList();
   upload("电影.mp4", 100'000);
   driver.waitFor(picture("ic_pause"));
@@ -153,7 +153,7 @@ TEST_F(TransferList, ATaskThatWaitsForItsTurnDoesNotBlameTheNetwork) {
   upload("b.txt");
   openList();
   driver.waitFor("等待网络中");
-  world.home.access().faults().add({service::AccessFault::Kind::late, 8000, 1, "2301"});
+  world.home.faults().add({service::AccessFault::Kind::late, 8000, 1, "2301"});
   world.setOnline(true);
   driver.waitFor(picture("ic_pause"));
   EXPECT_TRUE(driver.sees("等待中..."));
@@ -204,7 +204,7 @@ TEST_F(TransferList, AnUploadWhoseFolderWentMeanwhileIsSaidToBeInTheRoot) {
     const std::string root = rootZelvarDir()->dirkey().toStdString();
     base::shared<ZelvarSDK>()->refresh({.folders = {root}}, done);
   });
-  world.home.access().faults().add(
+  world.home.faults().add(
       {.kind = service::AccessFault::Kind::late, .value = 5'000, .command = "2301"});
   phone.run([&] {
     const QString path = platform::documentsFolder() + "/a.txt";
@@ -232,7 +232,7 @@ TEST_F(TransferList, NamesAreAskedForAsRowsAreShown) {
     upload(QString("%1.txt").arg(i));
   }
   driver.wait(60);
-  const auto requests = [&] { return world.home.access().faults().count("2206"); };
+  const auto requests = [&] { return world.home.faults().count("2206"); };
   ASSERT_EQ(requests(), 0U);
   openList();
   driver.waitFor("已完成(250)");
@@ -244,7 +244,7 @@ TEST_F(TransferList, NamesAreAskedForAsRowsAreShown) {
 }
 
 TEST_F(TransferList, ARowStaysSwipedOpenWhileOtherTasksFinish) {
-  world.home.access().faults().add({service::AccessFault::Kind::late, 1500, 100, "2301"});
+  world.home.faults().add({service::AccessFault::Kind::late, 1500, 100, "2301"});
   for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt", "e.txt"}) upload(name);
   openList();
   driver.waitFor("已完成(1)");
@@ -522,7 +522,7 @@ TEST_F(TransferList, ABackupThatCannotBeginIsNotCalledComplete) {
   restartWith(platform::photos::Authorization::authorized);
   EXPECT_TRUE(driver.sees("正在等待扫描"));
 
-  world.home.access().faults().clear();
+  world.home.faults().clear();
   restartWith(platform::photos::Authorization::denied);
   EXPECT_TRUE(driver.sees("没有访问照片的权限"));
 }

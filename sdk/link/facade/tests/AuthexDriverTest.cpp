@@ -36,7 +36,7 @@ TEST_F(AuthexDriver, APasswordLeadsToRequestsInThatAccountAlsoAfterARestart) {
   EXPECT_EQ(resume(name), 0);
   setOnline(true);
   EXPECT_EQ(userOfARequest(), kUser);
-  EXPECT_EQ(home.access().faults().count("qel.login"), 1u);
+  EXPECT_EQ(home.faults().count("qel.login"), 1u);
 }
 
 TEST_F(AuthexDriver, ARememberedPasswordServesUntilTheAccountIsCleared) {
@@ -57,7 +57,7 @@ TEST_F(AuthexDriver, ARememberedPasswordServesUntilTheAccountIsCleared) {
 
 TEST_F(AuthexDriver, AFailureIsToldOnceAndLeavesNoAccount) {
   const auto refuseB2 = [&](AccessFault::Kind kind) {
-    home.access().faults().add({.kind = kind, .value = 2450, .times = 9, .command = "qel.login"});
+    home.faults().add({.kind = kind, .value = 2450, .times = 9, .command = "qel.login"});
   };
   const struct {
     const char* what;
@@ -80,7 +80,7 @@ TEST_F(AuthexDriver, AFailureIsToldOnceAndLeavesNoAccount) {
     EXPECT_FALSE(info(Key::Uid).isValid()) << each.what;
     EXPECT_EQ(stateOf(user), QelLoginState::OffLine) << each.what;
     setOnline(true);
-    home.access().faults().clear();
+    home.faults().clear();
   }
   EXPECT_EQ(posted("LoginFailEvent"), 1u) << "three B2 failures in a row";
   EXPECT_EQ(logIn(), "in");
@@ -110,8 +110,7 @@ TEST_F(AuthexDriver, APictureIsAnsweredOrTheLoginTimesOut) {
 TEST_F(AuthexDriver, AnExpiredB2IsRenewedWhileRequestsWait) {
   ASSERT_EQ(logIn(), "in");
   const QVariant old = info(Key::B2);
-  home.access().faults().add(
-      {.kind = AccessFault::Kind::code, .value = 1065, .command = "qeltest"});
+  home.faults().add({.kind = AccessFault::Kind::code, .value = 1065, .command = "qeltest"});
   EXPECT_EQ(userOfARequest(), kUser);
   EXPECT_NE(info(Key::B2), old);
   restart();
@@ -120,7 +119,7 @@ TEST_F(AuthexDriver, AnExpiredB2IsRenewedWhileRequestsWait) {
 
 TEST_F(AuthexDriver, AB2ResponseIsReadThoughTheTicketsWereRenewedMeanwhile) {
   ASSERT_EQ(logIn(), "in");
-  service::AccessFaults& faults = home.access().faults();
+  service::AccessFaults& faults = home.faults();
   faults.add({.kind = AccessFault::Kind::code, .value = 1065, .command = "qeltest"});
   faults.add({.kind = AccessFault::Kind::late, .value = 5000, .command = "qel.login"});
   run([] { platform::Queue::main().after(1, [] { driver().refreshAuthexSig(0); }); });
@@ -140,14 +139,14 @@ TEST_F(AuthexDriver, ARenewalOfTicketsCostsTheAccountOnlyWhenTheServerRefusesIt)
   setOnline(false);
   renew();
   setOnline(true);
-  home.login().faults().add({.kind = LoginFault::silent, .times = 99});
+  home.loginFaults().add({.kind = LoginFault::silent, .times = 99});
   renew();
-  home.login().faults().clear();
+  home.loginFaults().clear();
   EXPECT_EQ(posted("QelNeedRelogin"), 0u);
   EXPECT_EQ(userOfARequest(), kUser);
 
   const size_t failures = posted("ExchangeSigFailed");
-  home.login().faults().add({.kind = LoginFault::code, .replyCode = 15, .times = 99});
+  home.loginFaults().add({.kind = LoginFault::code, .replyCode = 15, .times = 99});
   renew();
   EXPECT_EQ(posted("ExchangeSigFailed"), failures + 1);
   EXPECT_EQ(posted("QelNeedRelogin"), 1u);
@@ -158,7 +157,7 @@ TEST_F(AuthexDriver, ALoginOrRenewalEndsWhenTheServerDemandsWhatNobodyCanAnswer)
   ASSERT_EQ(logIn(), "in");
   for (const uint8_t demand : {2, 161, 163, 208, 216}) {
     const size_t failures = posted("ExchangeSigFailed");
-    home.login().faults().add({LoginFault::code, demand});
+    home.loginFaults().add({LoginFault::code, demand});
     run([] { EXPECT_EQ(driver().refreshAuthexSig(0), 0); });
     machine.runFor(10s);
     EXPECT_EQ(posted("ExchangeSigFailed"), failures + 1) << int{demand};
@@ -169,7 +168,7 @@ TEST_F(AuthexDriver, ALoginOrRenewalEndsWhenTheServerDemandsWhatNobodyCanAnswer)
   EXPECT_EQ(posted("ExchangeSigSuccess"), 1u);
   EXPECT_EQ(userOfARequest(), kUser);
 
-  home.login().faults().add({LoginFault::code, 208});
+  home.loginFaults().add({LoginFault::code, 208});
   const auto login = beginLogin(user, home.password());
   machine.runFor(10s);
   EXPECT_THAT(login->events, ElementsAre("failed -701"));
@@ -227,7 +226,7 @@ TEST_F(AuthexDriver, AnExpiredAccountLogsInAnewWhenTheServerDemandsWhatNobodyCan
   ASSERT_EQ(logIn(), "in");
   machine.setWallMs(machine.clock().wallMs() + base::Millis(40 * 24h).count());
   restart();
-  home.login().faults().add({.kind = LoginFault::code, .replyCode = 208, .times = 99});
+  home.loginFaults().add({.kind = LoginFault::code, .replyCode = 208, .times = 99});
   EXPECT_EQ(resume(user), 0);
   machine.runFor(1min);
   EXPECT_EQ(posted("QelNeedRelogin"), 1u);
@@ -260,9 +259,9 @@ TEST_F(AuthexDriver, AQuickLoginReturnsToTheOtherAppOnceAndItsAnswerLogsIn) {
   EXPECT_EQ(grant(), QelAuthexManagerImpl::kWrongState);
   ASSERT_EQ(logIn(), "in");
   EXPECT_EQ(grant(), 0);
-  home.login().faults().add({.kind = LoginFault::silent, .times = 99});
+  home.loginFaults().add({.kind = LoginFault::silent, .times = 99});
   EXPECT_EQ(grant(), 0);
-  home.login().faults().clear();
+  home.loginFaults().clear();
   ASSERT_EQ(urls.size(), 2u);
   EXPECT_THAT(urls[0].text().toStdString(), ::testing::HasSubstr("action=1&result=0"));
   EXPECT_EQ(urls[1].text(), "other://timeout");
@@ -314,7 +313,7 @@ class SharedPhone : LoginPhone {
       machine.runFor(base::Millis(pick(2) ? pick(150) : pick(3000)));
     }
     setOnline(true);
-    home.access().faults().clear();
+    home.faults().clear();
     machine.runFor(3min);
     check();
   }
@@ -338,7 +337,7 @@ class SharedPhone : LoginPhone {
       case 3:
         return setOnline(pick(3) != 0);
       case 4:
-        return home.access().faults().add({.kind = AccessFault::Kind::late, .value = 2000});
+        return home.faults().add({.kind = AccessFault::Kind::late, .value = 2000});
       case 5:
         return run([] { driver().refreshAuthexSig(0); });
       default:
@@ -348,7 +347,7 @@ class SharedPhone : LoginPhone {
   }
 
   void check() {
-    for (const auto& request : home.access().faults().requests()) {
+    for (const auto& request : home.faults().requests()) {
       if (request.command != "qeltest/echo" || request.user == 0) continue;
       EXPECT_EQ(request.body, std::to_string(request.user)) << "ran in another account";
     }

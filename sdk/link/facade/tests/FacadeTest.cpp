@@ -113,8 +113,8 @@ TEST_F(Facade, DoesNothingBeforeItsSetUp) {
 
 TEST_F(Facade, ARequestEndsOnceOnTheQueueThatSentIt) {
   signIn();
-  home.access().faults().add({.kind = Fault::businessCode, .value = 1029, .command = "refused"});
-  home.access().faults().add({.kind = Fault::never, .command = "silent"});
+  home.faults().add({.kind = Fault::businessCode, .value = 1029, .command = "refused"});
+  home.faults().add({.kind = Fault::never, .command = "silent"});
   const std::pair<const char*, const char*> cases[] = {{"zelvar.test.2201", "answer 1 0"},
                                                        {"refused", "failure 1 -807"},
                                                        {"silent", "failure 1 -622"},
@@ -132,7 +132,7 @@ TEST_F(Facade, ARequestEndsOnceOnTheQueueThatSentIt) {
 TEST_F(Facade, TheBusinessCanRefuseWithAndWithoutAnAnswer) {
   signIn();
   for (const char* const body : {"why", ""}) {
-    home.access().faults().add(
+    home.faults().add(
         {.kind = Fault::businessCode, .value = 1029, .command = "echo", .body = body});
     const auto ask = [&] {
       sdk().sendRequest("hello", "qeltest/echo", 30, [&](const auto& end) {
@@ -227,7 +227,7 @@ TEST_F(Facade, SpeedTestsKeepAnIntervalOfSeconds) {
   });
   for (const size_t asked : {1, 1, 2}) {
     machine.runFor(5min);
-    EXPECT_EQ(home.access().faults().count("qel.gettestip"), asked);
+    EXPECT_EQ(home.faults().count("qel.gettestip"), asked);
     run([] { base::shared<QelSDK>()->ipSpeedTest(0, 0); });
   }
 }
@@ -256,10 +256,10 @@ TEST(QelHTTPMessage, WritesRequestsAndReadsAnswers) {
 TEST_F(Facade, TheUrlProtocolCarriesWhatIsListedOrMarked) {
   home.web().add("/a/", [](const auto&) { return base::HttpResponse{200, {}, "direct"}; });
   const auto serve = [&](const char* path, const char* message) {
-    home.access().faults().add({.kind = Fault::replaced,
-                                .times = 2,
-                                .command = std::string("cloud.test/a/") + path,
-                                .body = message});
+    home.faults().add({.kind = Fault::replaced,
+                       .times = 2,
+                       .command = std::string("cloud.test/a/") + path,
+                       .body = message});
   };
   serve("moved", "HTTP/1.1 302 Found\r\nLocation: page\r\n\r\n");
   serve("page", "HTTP/1.1 200 OK\r\n\r\nlink");

@@ -96,7 +96,7 @@ class LoginPhone {
     machine.runUntil([&] { return result->has_value(); }, 1min);
     if (*result != "who") return 0;
     uint64_t seen = 0;
-    for (const auto& request : home.access().faults().requests()) {
+    for (const auto& request : home.faults().requests()) {
       if (request.body == "who") seen = request.user;
     }
     return seen;

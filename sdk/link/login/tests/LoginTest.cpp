@@ -40,10 +40,8 @@ class Login : public testing::Test {
     machine.runUntil([&] { return ends(*outcome) > 0; }, 40s);
     return outcome->successes == 1 && outcome->received == data;
   }
-  size_t asked(const std::string& command) {
-    return machine.servers->server().faults().count(command);
-  }
-  void fault(const AccessFault& fault) { machine.servers->server().faults().add(fault); }
+  size_t asked(const std::string& command) { return machine.servers->faults().count(command); }
+  void fault(const AccessFault& fault) { machine.servers->faults().add(fault); }
   QelLoginInfo& stored(QelLoginType type, const std::string& account) {
     return machine.phone->accounts[type][account];
   }
@@ -116,7 +114,7 @@ TEST_F(Login, NoRequestTravelsUnderTheTicketWithoutAnAccount) {
   for (const auto& request : requests) EXPECT_EQ(request->successes, 1);
   EXPECT_TRUE(outcome->relogins.empty());
   size_t inTheAccount = 0;
-  for (const auto& seen : machine.servers->server().faults().requests()) {
+  for (const auto& seen : machine.servers->faults().requests()) {
     inTheAccount += seen.command == "qeltest/echo" && seen.user == AccessNetwork::kUser;
   }
   EXPECT_EQ(inTheAccount, asked("qeltest/echo"));
@@ -309,7 +307,7 @@ TEST_F(Login, AMessengersCodeIsEnoughToSignInAndSend) {
 }
 
 TEST_F(Login, ANewSignInHearsNothingOfTheOneBefore) {
-  machine.servers->server().faults().add(
+  machine.servers->faults().add(
       {.kind = AccessFault::Kind::late, .value = 3000, .command = "qel.getuid"});
   const auto code = [&] { return machine.servers->server().authorise(AccessNetwork::kUser); };
   const auto first = login({{Key::OAuthCode, code()}});
@@ -343,7 +341,7 @@ TEST_F(Login, FailuresReachTheCallerOnce) {
   for (const Case& each : cases) {
     machine.setNetwork("5", "4", "home");
     machine.pass(5s);
-    machine.servers->server().faults().clear();
+    machine.servers->faults().clear();
     each.begin();
     const auto outcome = machine.signIn();
     EXPECT_FALSE(succeeds(outcome)) << each.what;

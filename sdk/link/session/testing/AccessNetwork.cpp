@@ -3,12 +3,11 @@
 #include <algorithm>
 
 #include "base/Bytes.h"
-#include "base/Executor.h"
 #include "base/Text.h"
 
 namespace {
 
-constexpr const char* kFixedKey = "sixteen byte key";
+const service::AccessServer::Keys kKeys{"sixteen byte key", "a secret of the service"};
 constexpr std::string_view kMagic("qel\0", 4);
 
 size_t contentLength(std::string_view head) {
@@ -26,7 +25,7 @@ size_t contentLength(std::string_view head) {
 /// One connection: cuts packets out of the stream, or out of posts.
 class AccessNetwork::Line : public std::enable_shared_from_this<Line> {
  public:
-  Line(service::AccessServer& server, Speaks speaks,
+  Line(service::AccessFaults& server, Speaks speaks,
        std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
       : server_(server), speaks_(speaks), peer_(std::move(peer)) {}
 
@@ -61,7 +60,7 @@ class AccessNetwork::Line : public std::enable_shared_from_this<Line> {
     if (arrived_.size() < size) return false;
     const std::string packet = arrived_.substr(0, size);
     arrived_.erase(0, size);
-    for (const service::AccessReply& reply : server_.answer(client_, packet)) send(reply, false);
+    answer(packet);
     return true;
   }
   bool takePost() {
@@ -72,22 +71,22 @@ class AccessNetwork::Line : public std::enable_shared_from_this<Line> {
     const std::string packet = arrived_.substr(headEnd + 4, size);
     arrived_.erase(0, headEnd + 4 + size);
     client_->isHttp = true;
-    for (const service::AccessReply& reply : server_.answer(client_, packet)) send(reply, true);
+    answer(packet);
     return true;
   }
-  void send(const service::AccessReply& reply, bool isHttp) {
-    std::string bytes = reply.bytes;
-    if (isHttp && !bytes.empty()) {
-      bytes =
-          "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(bytes.size()) + "\r\n\r\n" + bytes;
+  void answer(const std::string& packet) {
+    server_.answer(client_, packet,
+                   [self = shared_from_this()](const auto& reply) { self->send(reply); });
+  }
+  void send(const service::AccessReply& reply) {
+    if (!peer_) return;
+    if (client_->isHttp && !reply.bytes.empty()) {
+      peer_->send("HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(reply.bytes.size()) +
+                  "\r\n\r\n" + reply.bytes);
+    } else {
+      peer_->send(reply.bytes);
     }
-    const auto deliver = [self = shared_from_this(), bytes, closes = reply.closes] {
-      if (!self->peer_) return;
-      self->peer_->send(bytes);
-      if (closes) self->end();
-    };
-    if (reply.delay.count() == 0) return deliver();
-    base::Executor::current()->postAfter(reply.delay, deliver);
+    if (reply.closes) end();
   }
   void end() {
     const auto self = shared_from_this();
@@ -98,7 +97,7 @@ class AccessNetwork::Line : public std::enable_shared_from_this<Line> {
     peer->close();
   }
 
-  service::AccessServer& server_;
+  service::AccessFaults& server_;
   const Speaks speaks_;
   std::shared_ptr<runtime::SimulatedNetwork::Peer> peer_;
   const std::shared_ptr<service::AccessClient> client_ = std::make_shared<service::AccessClient>();
@@ -106,9 +105,7 @@ class AccessNetwork::Line : public std::enable_shared_from_this<Line> {
 };
 
 AccessNetwork::AccessNetwork(std::shared_ptr<runtime::SimulatedNetwork> network)
-    : network_(std::move(network)),
-      server_(std::make_unique<service::AccessServer>(
-          cloud_, service::AccessServer::Keys{kFixedKey, "a secret of the service"})) {
+    : network_(std::move(network)), server_(cloud_, kKeys), faults_(cloud_, server_, kKeys) {
   cloud_.addUser(kUser, "Ada");
   cloud_.addUser(kUser + 1, "Bo");
 }
@@ -119,7 +116,7 @@ void AccessNetwork::open(const std::string& address, Speaks speaks) {
   network_->listen(address, kPort, [this, address, speaks](auto peer) {
     ++connections_[address];
     std::erase_if(lines_, [](const auto& line) { return !line->isOpen(); });
-    lines_.push_back(std::make_shared<Line>(*server_, speaks, std::move(peer)));
+    lines_.push_back(std::make_shared<Line>(faults_, speaks, std::move(peer)));
     lines_.back()->start();
   });
 }
@@ -139,6 +136,6 @@ base::Deployment AccessNetwork::deployment(const std::string& address, const std
   settings.setText("access.ports", std::to_string(kPort));
   settings.setText("access.domain.1", address);
   settings.setText("access.backups.1", backups);
-  settings.setBytes("access.key", kFixedKey);
+  settings.setBytes("access.key", kKeys.fixedKey);
   return settings;
 }

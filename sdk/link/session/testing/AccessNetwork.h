@@ -8,7 +8,7 @@
 #include "base/Deployment.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/runtime/testing/SimulatedNetwork.h"
-#include "service/access/AccessServer.h"
+#include "service/access/testing/AccessFaults.h"
 #include "service/account/Cloud.h"
 
 /// The access server of the cloud behind several addresses of a simulated network. Call it inside
@@ -38,7 +38,8 @@ class AccessNetwork {
   /// Connections that stand.
   int openConnections() const;
 
-  service::AccessServer& server() { return *server_; }
+  service::AccessServer& server() { return server_; }
+  service::AccessFaults& faults() { return faults_; }
 
  private:
   class Line;
@@ -46,7 +47,8 @@ class AccessNetwork {
   const std::shared_ptr<runtime::SimulatedNetwork> network_;
   const base::testing::TempFolder folder_;
   service::Cloud cloud_{folder_.path()};
-  std::unique_ptr<service::AccessServer> server_;
+  service::AccessServer server_;
+  service::AccessFaults faults_;
   std::map<std::string, int> connections_;
   std::vector<std::shared_ptr<Line>> lines_;
 };

@@ -41,7 +41,7 @@ class Care : public testing::Test {
   std::vector<int> heartbeats() {
     std::vector<int> scenes;
     size_t count = 0;
-    for (const auto& request : machine.servers->server().faults().requests()) {
+    for (const auto& request : machine.servers->faults().requests()) {
       if (!request.command.ends_with("heartbeat") || ++count <= heartbeats_) continue;
       NEWZMF_SERVICE::QelCmdHeartBeatReq body;
       EXPECT_EQ(UnpackGask(request.body, body), Gask::Ok);
@@ -187,7 +187,7 @@ TEST_F(Care, SegmentsShrinkOnWifiWhenRequestsTimeOut) {
     return result;
   };
   EXPECT_EQ(size(), 1424);
-  machine.servers->server().faults().add(
+  machine.servers->faults().add(
       {.kind = service::AccessFault::Kind::never, .times = 3, .command = "qeltest"});
   for (int i = 0; i < 3; ++i) machine.ask("swallowed", 5s);
   machine.pass(6s);
@@ -224,11 +224,11 @@ TEST_F(Care, MeasuresTheAddressesThatTheServerNames) {
   const auto reports = [&] {
     machine.onTask([&](WholeLink&) { tester->getTestIpList({}, {}); });
     machine.pass(2min);
-    return machine.servers->server().faults().count("speed4test");
+    return machine.servers->faults().count("speed4test");
   };
   EXPECT_EQ(reports(), 1u);
   NEWZMF_SERVICE::QelCmdSpeed4TestReq report;
-  const auto requests = machine.servers->server().faults().requests();
+  const auto requests = machine.servers->faults().requests();
   ASSERT_EQ(UnpackGask(requests.back().body, report), Gask::Ok);
   ASSERT_EQ(report.testResults.size(), 3u);
   const auto& [tcp, http, none] =
@@ -258,7 +258,7 @@ TEST_F(Care, TheStatisticsCountWhatIsSentForThem) {
                                                        {Kind::empty, "", -807},
                                                        {Kind::replaced, "\x01\x01", -604},
                                                        {Kind::late, "", 0}}) {
-    machine.servers->server().faults().add({.kind = kind, .command = "qeltest", .body = body});
+    machine.servers->faults().add({.kind = kind, .command = "qeltest", .body = body});
     machine.onTask([](WholeLink& link) {
       link.context.requestManager->send(std::make_shared<QelAutoTestRequest>(
           link.context.requestManager->generateSeqNo(), &link.context, "qeltest/test1k"));
@@ -273,7 +273,7 @@ TEST_F(Care, TheStatisticsCountWhatIsSentForThem) {
   });
   machine.onTask([&](WholeLink&) { tester->getTestIpList({}, {}); });
   machine.pass(1min);
-  EXPECT_EQ(machine.servers->server().faults().count("speed4test"), 1u);
+  EXPECT_EQ(machine.servers->faults().count("speed4test"), 1u);
   EXPECT_TRUE(reportsOf("qel.gettestip").empty());
   EXPECT_TRUE(reportsOf("qel.speed4test").empty());
 }

@@ -93,10 +93,10 @@ TEST_F(Link, PostsReachAServerThatHasOnlyIPv6) {
 TEST_F(Link, AResponseOverHttpMayTakeLongerThanItsPacketsTimeOut) {
   openAll(AccessNetwork::Speaks::http);
   signIn();
-  machine.servers->server().faults().add(
+  machine.servers->faults().add(
       {.kind = AccessFault::Kind::late, .value = 25'000, .command = "qeltest"});
   EXPECT_GE(answered("slow", 60s), 25'000);
-  EXPECT_EQ(machine.servers->server().faults().count("qeltest"), 1u);
+  EXPECT_EQ(machine.servers->faults().count("qeltest"), 1u);
 }
 
 TEST_F(Link, APostOverAForgottenConnectionEndsSoon) {
@@ -170,10 +170,10 @@ TEST_F(Link, TriesLessAndLessOftenUntilSomebodyUsesThePhone) {
 }
 
 TEST_F(Link, FollowsARedirectAndLeavesTheOldServerLater) {
-  machine.servers->server().faults().add({.kind = AccessFault::Kind::redirect,
-                                          .times = 9,
-                                          .command = "handshake",
-                                          .address = "10.0.0.4:8000"});
+  machine.servers->faults().add({.kind = AccessFault::Kind::redirect,
+                                 .times = 9,
+                                 .command = "handshake",
+                                 .address = "10.0.0.4:8000"});
   signIn();
   EXPECT_GE(answered("at the new server"), 0);
   EXPECT_EQ(machine.current(), "10.0.0.4 Tcp");
@@ -187,9 +187,9 @@ TEST_F(Link, FollowsARedirectAndLeavesTheOldServerLater) {
 
 TEST_F(Link, ServersThatSendItToEachOtherDoNotKeepItOpeningConnections) {
   for (int i = 0; i < 50; ++i) {
-    machine.servers->server().faults().add({.kind = AccessFault::Kind::redirect,
-                                            .command = "handshake",
-                                            .address = i % 2 ? "10.0.0.1:8000" : "10.0.0.4:8000"});
+    machine.servers->faults().add({.kind = AccessFault::Kind::redirect,
+                                   .command = "handshake",
+                                   .address = i % 2 ? "10.0.0.1:8000" : "10.0.0.4:8000"});
   }
   signIn();
   machine.pass(5s);
@@ -207,7 +207,7 @@ TEST_F(Link, FollowsAServerThatSendsItBackLongAfterwards) {
   };
   for (int i = 0; i < 5; ++i) renew();
   for (const std::string ip : {"10.0.0.4", "10.0.0.1"}) {
-    machine.servers->server().faults().add(
+    machine.servers->faults().add(
         {.kind = AccessFault::Kind::redirect, .command = "handshake", .address = ip + ":8000"});
     renew();
     EXPECT_EQ(machine.current(), ip + " Tcp");
@@ -271,7 +271,7 @@ TEST_F(Link, ComesBackByItself) {
 TEST_F(Link, ABreakCostsARequestOneResend) {
   signIn();
   restart();
-  machine.servers->server().faults().add({.kind = AccessFault::Kind::never, .command = "qeltest"});
+  machine.servers->faults().add({.kind = AccessFault::Kind::never, .command = "qeltest"});
   std::shared_ptr<TransferRecorder> request;
   machine.onTask([&](WholeLink& link) { request = link.ask("qeltest/echo", "thrice", 30s, 3); });
   // The address that worked last carries requests before the server has agreed to the session: the
@@ -310,8 +310,7 @@ TEST_F(Link, FindsAServerThatHasMoved) {
 
 TEST_F(Link, LeavesAnOverloadedServerAloneForAWhile) {
   signIn();
-  machine.servers->server().faults().add(
-      {.kind = AccessFault::Kind::overload, .command = "qeltest"});
+  machine.servers->faults().add({.kind = AccessFault::Kind::overload, .command = "qeltest"});
   EXPECT_GE(answered("too much"), 0);
   machine.pass(2min);
   EXPECT_FALSE(machine.isAvailable());

@@ -106,14 +106,14 @@ class Storm {
   void fault() {
     if (pick(4) == 0) {
       constexpr int codes[] = {1053, 1065, 2450};  // identify again, ticket expired, refused
-      return machine_.servers->server().faults().add({.kind = Kind::code, .value = codes[pick(3)]});
+      return machine_.servers->faults().add({.kind = Kind::code, .value = codes[pick(3)]});
     }
     constexpr Kind kinds[] = {Kind::late,   Kind::never,    Kind::damaged,
                               Kind::cutOff, Kind::close,    Kind::closeAfter,
                               Kind::twice,  Kind::overload, Kind::empty};
-    machine_.servers->server().faults().add({.kind = kinds[pick(std::size(kinds))],
-                                             .value = static_cast<int64_t>(pick(20'000)),
-                                             .times = static_cast<int>(1 + pick(3))});
+    machine_.servers->faults().add({.kind = kinds[pick(std::size(kinds))],
+                                    .value = static_cast<int64_t>(pick(20'000)),
+                                    .times = static_cast<int>(1 + pick(3))});
   }
 
   void setAll(Conditions conditions) {
@@ -130,7 +130,7 @@ class Storm {
   void calm() {
     letThrough(AccessNetwork::Speaks::all);
     setAll({Answer::accept, 20ms});
-    machine_.servers->server().faults().clear();
+    machine_.servers->faults().clear();
     machine_.setNetwork("5", "4", "home");
   }
 

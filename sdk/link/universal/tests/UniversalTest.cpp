@@ -126,8 +126,7 @@ TEST_F(Universal, SignsInAndAnswersARequest) {
 
 TEST_F(Universal, ALoginHearsThatAnotherTypeTakesItsPlace) {
   for (const char* const unanswered : {"qel.loginnouin", "qel.getuid"}) {
-    servers->server().faults().add(
-        {.kind = service::AccessFault::Kind::never, .command = unanswered});
+    servers->faults().add({.kind = service::AccessFault::Kind::never, .command = unanswered});
     const int before = login->failures;
     machine.call(device, [this] {
       sdk->setLoginType(QelLoginType::Gabblo);

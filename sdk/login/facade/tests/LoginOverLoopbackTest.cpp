@@ -17,8 +17,19 @@ TEST(LoginOverLoopbackTest, APasswordLogsInOverTcpAndOverHttpWhenThatIsCut) {
   platform::setRootFolder(QString::fromStdString(folder / "phone"));
   service::HomeCloud home(folder / "cloud");
   home.login().addAccount({.uin = kUin}, kPassword);
-  base::shared<LoginDeployment>()->set(home.deployment());
-  base::SocketFolder::use(home.deployment().text("home.sockets"));
+  base::Deployment settings = home.deployment();
+  const std::string sockets = settings.text("home.sockets");
+  std::atomic<int> overTcp = 0;
+  const auto serve = [&](base::Connection& peer) {
+    ++overTcp;
+    home.login().serve(peer);
+  };
+  std::optional<base::LoopbackServer> tcp(std::in_place, serve, sockets, uint16_t{1});
+  for (const char* const list : {"login.tcp.addresses", "login.tcp.names"}) {
+    settings.setText(list, "127.0.0.1:1");
+  }
+  base::shared<LoginDeployment>()->set(settings);
+  base::SocketFolder::use(sockets);
   const auto host = std::make_shared<RecordingHost>();
   const auto sdk = AuthexSdk_v2::initWithBasicInfo_v2("1.0.0.0");
   const auto logIn = [&] {
@@ -33,7 +44,8 @@ TEST(LoginOverLoopbackTest, APasswordLogsInOverTcpAndOverHttpWhenThatIsCut) {
   ASSERT_EQ(logIn(), "success");
   const QByteArray first = sdk->getMemUserSig_v2(kAccount, kAppid, SigType::tgt).value(0).sig;
   EXPECT_FALSE(first.isEmpty());
-  home.login().faults().add({service::LoginFault::close});
+  EXPECT_EQ(overTcp, 1);
+  tcp.reset();
   ASSERT_EQ(logIn(), "success");
   EXPECT_NE(sdk->getMemUserSig_v2(kAccount, kAppid, SigType::tgt).value(0).sig, first);
 }

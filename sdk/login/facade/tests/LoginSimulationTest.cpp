@@ -72,8 +72,8 @@ class Story {
         return world_.network->setConditions({static_cast<Answer>(draw(4))});
       case 4:
         if (!isUp_) return;
-        return world_.server().faults().add({.kind = static_cast<LoginFault::Kind>(draw(3)),
-                                             .times = static_cast<int>(1 + draw(4))});
+        return world_.home.loginFaults().add({.kind = static_cast<LoginFault::Kind>(draw(3)),
+                                              .times = static_cast<int>(1 + draw(4))});
       case 5:
         if (std::exchange(isUp_, false)) world_.home.kill();
         return;
@@ -134,7 +134,7 @@ class Story {
 
   void heal() {
     bringCloudUp();
-    world_.server().faults().clear();
+    world_.home.loginFaults().clear();
     world_.network->setConditions({});
   }
 

@@ -95,7 +95,7 @@ TEST_F(LoginTest, ANameIsLookedUpOnceAndForgottenAfterARefusal) {
   EXPECT_EQ(recorded("sub").join(' '), "0x4 0x9");
 
   EXPECT_EQ(phone.logIn(kPassword, "nobody@example.org"), "failed 16");
-  world.server().faults().add({LoginFault::code, 0});
+  world.home.loginFaults().add({LoginFault::code, 0});
   EXPECT_EQ(phone.logIn(kPassword, "empty@example.org"), "failed 16") << "a success without number";
   EXPECT_EQ(host->records.back()["rst1"], "16");
 }
@@ -103,7 +103,7 @@ TEST_F(LoginTest, ANameIsLookedUpOnceAndForgottenAfterARefusal) {
 TEST_F(LoginTest, ANameLogsInWithASaltInPlaceOfItsNumber) {
   TlvList salt;
   salt.addBytes(0x183, Fields::write(uint64_t{kUin}));
-  world.server().faults().add({LoginFault::code, 0, Fields::write(salt)});
+  world.home.loginFaults().add({LoginFault::code, 0, Fields::write(salt)});
   ASSERT_EQ(phone.logIn(kPassword, kName), "success");
   EXPECT_EQ(host->user.dwUserUin, kUin);
 
@@ -129,7 +129,7 @@ TEST_F(LoginTest, AWebPageCanTakeThePlaceOfThePicture) {
   TlvList demand;
   demand.addBytes(0x104, "a context that has lapsed");
   demand.addBytes(0x192, "https://verify.test/");
-  world.server().faults().add({LoginFault::code, 2, Fields::write(demand)});
+  world.home.loginFaults().add({LoginFault::code, 2, Fields::write(demand)});
   ASSERT_EQ(phone.logIn(), "page https://verify.test/");
   EXPECT_EQ(phone.ask([&] { return phone.sdk->checkWebVerifyAndLogin_v2("ticket", {}); }),
             "failed 16");
@@ -145,7 +145,7 @@ TEST_F(LoginTest, APictureCanFollowAWebPage) {
   ASSERT_EQ(phone.logIn(), "picture");
   TlvList demand;
   demand.addBytes(0x192, "https://verify.test/");
-  world.server().faults().add({LoginFault::code, 2, Fields::write(demand)});
+  world.home.loginFaults().add({LoginFault::code, 2, Fields::write(demand)});
   ASSERT_EQ(typePicture("????"), "page https://verify.test/");
   ASSERT_EQ(phone.ask([&] { return phone.sdk->checkWebVerifyAndLogin_v2("ticket", {}); }),
             "picture");
@@ -301,10 +301,10 @@ TEST_F(LoginTest, WithoutTheServersKeyNoPasswordGoesOut) {
 }
 
 TEST_F(LoginTest, ARefusedKeyExchangeIsRepeatedOnce) {
-  world.server().faults().add({.kind = LoginFault::code, .replyCode = 180, .times = 2});
+  world.home.loginFaults().add({.kind = LoginFault::code, .replyCode = 180, .times = 2});
   EXPECT_EQ(phone.logIn(), "failed 1");
   EXPECT_EQ(host->error.wErrorCode, 256);
-  world.server().faults().add({LoginFault::code, 180});
+  world.home.loginFaults().add({LoginFault::code, 180});
   EXPECT_EQ(phone.logIn(), "success");
   EXPECT_EQ(recorded("rst2").join(' '), "180 0");
 }
@@ -322,7 +322,7 @@ TEST_F(LoginTest, ANoticeReplacesTheWordsOfAFailure) {
 TEST_F(LoginTest, ADemandThatCannotBeMetEndsTheLoginAndFreesItsSession) {
   for (const auto& [reply, end] :
        {std::pair(3, "failed 17"), {204, "failed 16"}, {220, "failed 220"}}) {
-    world.server().faults().add({LoginFault::code, static_cast<uint8_t>(reply)});
+    world.home.loginFaults().add({LoginFault::code, static_cast<uint8_t>(reply)});
     EXPECT_EQ(phone.logIn(), end);
   }
   EXPECT_EQ(phone.logIn(), "success");
@@ -382,7 +382,7 @@ TEST_F(LoginTest, FailuresAndSuccessesAreReportedOnceEach) {
                   .contains(R"("rst1": "16")"));
 
   // Without an "ST" the channel refuses the report; its record goes with the next one.
-  world.server().faults().add({LoginFault::code, 0});
+  world.home.loginFaults().add({LoginFault::code, 0});
   phone.logIn();
   ASSERT_EQ(phone.logIn(), "success");
   ASSERT_EQ(reports("report").size(), 1);

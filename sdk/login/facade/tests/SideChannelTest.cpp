@@ -21,7 +21,7 @@ class SideChannelTest : public LoginFixture {
     return phone.ask([&] { return steps.registerSubmitSmsCode(code); });
   }
   void answerNextWith(const QByteArray& payload) {
-    world.server().faults().add({LoginFault::code, 0, payload});
+    world.home.loginFaults().add({LoginFault::code, 0, payload});
   }
   void answerNextWith(RegisterCmd& answer, RegisterCmd::Reply reply) {
     answer.cReplayCode = reply;
@@ -53,7 +53,7 @@ TEST_F(SideChannelTest, ANewAccountLogsInByNumberAndByPhone) {
 TEST_F(SideChannelTest, AnAccountWhoseAnswerWasLostIsGivenAgainAlsoWithAnotherPassword) {
   auto& steps = registration();
   proveNewPhone(steps);
-  world.server().faults().add({LoginFault::damaged});
+  world.home.loginFaults().add({LoginFault::damaged});
   EXPECT_NE(phone.ask([&] { return steps.registerGetAccount("another-one-2"); }), "account");
   ASSERT_EQ(phone.ask([&] { return steps.registerGetAccount(kNewPassword); }), "account");
   EXPECT_EQ(phone.logIn(kNewPassword, host->account), "success");
@@ -164,11 +164,11 @@ TEST_F(SideChannelTest, AStepThatDoesNotGoOutLeavesTheRegistrationFree) {
   EXPECT_EQ(phone.ask([&] { return steps.registerCheckAccount("a@b", RegisterProcess::email); }),
             "refused 18");
   EXPECT_EQ(checkAccount(steps, QString(300, '1')), "refused 17");
-  world.server().faults().add({LoginFault::close});
+  world.home.loginFaults().add({LoginFault::close});
   EXPECT_EQ(checkAccount(steps, kNewPhone), "registration failed 1");
-  world.server().faults().add({.kind = LoginFault::code, .replyCode = 180, .times = 2});
+  world.home.loginFaults().add({.kind = LoginFault::code, .replyCode = 180, .times = 2});
   EXPECT_EQ(checkAccount(steps, kNewPhone), "registration failed 16");
-  world.server().faults().add({LoginFault::code, 180});
+  world.home.loginFaults().add({LoginFault::code, 180});
   EXPECT_EQ(checkAccount(steps, kNewPhone), "free");
 }
 
@@ -213,7 +213,7 @@ TEST_F(SideChannelTest, TheDeviceLockKeepsOtherDevicesOutWhileItIsOn) {
   ASSERT_EQ(phone.logIn(), "success");
   EXPECT_EQ(phone.ask(askSms), "refused 6");
   ASSERT_EQ(phone.ask(query), "is off");
-  world.server().faults().add({LoginFault::close});
+  world.home.loginFaults().add({LoginFault::close});
   EXPECT_EQ(phone.ask(askSms), "lock failed 1");
   ASSERT_EQ(phone.ask(askSms), "code sent");
   EXPECT_EQ(check("000"), "code wrong");

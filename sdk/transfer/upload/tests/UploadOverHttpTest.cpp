@@ -7,7 +7,7 @@
 #include "sdk/transfer/upload/testing/FakeApplication.h"
 #include "sdk/transfer/upload/xpMultiCurlWrapper.h"
 #include "sdk/transfer/upload/xpRESTfulSDK.h"
-#include "service/common/FaultQueue.h"
+#include "service/common/testing/FaultQueue.h"
 #include "service/content/Content.h"
 
 namespace {

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
 
-#include "service/common/FaultQueue.h"
+#include "service/access/AccessServer.h"
+#include "service/common/testing/FaultQueue.h"
 
 namespace service {
 
@@ -44,22 +46,42 @@ struct SeenRequest {
   std::string body;
 };
 
-/// The faults still to come, in order, and the requests that came. Any thread.
+/// Stands between an access server and its clients: notes the requests, and misbehaves in the
+/// server's place. Any thread.
 class AccessFaults {
  public:
+  /// The keys are the server's.
+  AccessFaults(Cloud& cloud, AccessServer& server, AccessServer::Keys keys);
+
   void add(AccessFault fault) { faults_.add(std::move(fault)); }
   void clear();
-  /// Notes the request; gives the fault that is due for it.
-  std::optional<AccessFault> take(SeenRequest request);
-
   /// How many requests contained the text in their command.
   size_t count(const std::string& command) const;
-  /// The last ones, the oldest first; of a large body only the first 16 KB.
+  /// The last ones, the oldest first.
   std::vector<SeenRequest> requests() const;
 
+  /// Hands over what reaches the client, which may be nothing; what is late comes on this executor.
+  using Deliver = std::function<void(const AccessReply&)>;
+  void answer(const std::shared_ptr<AccessClient>& client, std::string_view packet,
+              const Deliver& deliver);
+
  private:
-  mutable std::mutex mutex_;
+  /// What a client has sent, opened.
+  struct Sent {
+    QelPacketHead head;
+    std::string key;
+    NEWZMF_PROTOCAL::ZmfUpstream request;
+    AccessReply answered(NEWZMF_PROTOCAL::ZmfDownstream body) const;
+  };
+  std::optional<Sent> open(std::string_view packet) const;
+  /// Notes the request. A fault that does nothing when none is due.
+  AccessFault take(const Sent& sent);
+
+  AccessServer& server_;
+  const std::string fixedKey_;
+  const Tickets tickets_;
   FaultQueue<AccessFault> faults_;
+  mutable std::mutex mutex_;
   std::vector<SeenRequest> requests_;
 };
 

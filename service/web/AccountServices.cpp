@@ -7,6 +7,7 @@ namespace service {
 namespace {
 
 constexpr const char* kChatAppId = "gx0001";
+constexpr const char* kEventPath = "/analytics/upload";
 constexpr int kInvalidCredential = 40001;
 
 base::HttpResponse refusal() {
@@ -43,12 +44,13 @@ const WebService kChatPlatform{
       web.add("/sns/userinfo", std::bind_front(userInfo, std::cref(web.context())));
     }};
 
-const WebService kQualityCollector{
+const WebService kStatistics{
     [](base::Deployment& deployment, const std::string& origin) {
       deployment.setText("report.url", origin);
+      deployment.setText("analytics.url", origin + kEventPath);
     },
     [](Web& web) {
-      for (const char* const path : {"/zelvar", "/w.cgi"}) {
+      for (const char* const path : {"/zelvar", "/w.cgi", kEventPath}) {
         web.add(path, [](const base::HttpRequest&) { return base::HttpResponse{}; });
       }
     }};

@@ -61,14 +61,11 @@ extern const WebService kPatches;
 /// "crash-strategy" in the cloud's folder, of "name = value" lines, changes what phones are told:
 /// "enable = 0" switches capture off, other names go into the strategy's values.
 extern const WebService kCrashCollector;
-/// Keeps batches of analytics events in reports/events.
-extern const WebService kEventCollector;
-/// Keeps the reports of the chat app's SDK in reports/chat-events, as JSON. The file
-/// "chat-analytics.json" in the cloud's folder, if there is one, is the response to each: the place
-/// for an online configuration.
+/// Takes the statistics of requests, transfers and taps, and keeps none: nobody reads them, and
+/// each photo brings several.
+extern const WebService kStatistics;
+/// Keeps no events of the chat app's SDK either. The file "chat-analytics.json" in the cloud's
+/// folder, if there is one, is the response to each report: the place for an online configuration.
 extern const WebService kChatEventCollector;
-/// Takes the reports on the quality of requests, uploads and downloads, and keeps none: each photo
-/// brings several.
-extern const WebService kQualityCollector;
 
 }  // namespace service

@@ -14,10 +14,10 @@ bool isMedia(const base::HttpRequest& request) {
 }
 
 constexpr const WebService* kServices[] = {
-    &kCrashCollector, &kEventCollector,  &kQualityCollector, &kChatEventCollector,
-    &kChatPlatform,   &kChatAuthPages,   &kOpenPlatform,     &kOperations,
-    &kProductPages,   &kProductPictures, &kSharePage,        &kOfficePages,
-    &kPatches,        &kAvatars,
+    &kCrashCollector,  &kStatistics,   &kChatEventCollector, &kChatPlatform,
+    &kChatAuthPages,   &kOpenPlatform, &kOperations,         &kProductPages,
+    &kProductPictures, &kSharePage,    &kOfficePages,        &kPatches,
+    &kAvatars,
 };
 
 }  // namespace

@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <ranges>
+
+#include "base/Inflate.h"
 #include "base/testing/QuietLog.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
+#include "sdk/analytics/Packages.h"
 #include "sdk/analytics/TallyoBaseInterface.h"
+#include "sdk/tagged/Packing.h"
 #include "service/simulated/SimulatedHome.h"
 
 namespace {
@@ -17,6 +21,14 @@ TEST(Analytics, EachStoredEventArrivesOnceThroughKillsAndOutages) {
   const base::testing::TempFolder folder;
   base::Simulation machine(1);
   service::SimulatedHome home(machine, runtime::SimulatedNetwork::make());
+  // By their first event: a batch whose answer was lost comes again.
+  std::map<std::string, std::vector<tallyo::Event>> batches;
+  home.web().add("/analytics/upload", [&](const base::HttpRequest& request) {
+    const std::string bytes = base::inflate(request.body, 1 << 20).value();
+    const tallyo::Batch batch = qelkel::unpack<tallyo::Batch>(bytes).value();
+    batches[batch.events.front().id] = batch.events;
+    return base::HttpResponse{};
+  });
 
   QStringList expected;
   for (int run = 0; run < 12; ++run) {
@@ -30,7 +42,7 @@ TEST(Analytics, EachStoredEventArrivesOnceThroughKillsAndOutages) {
       TallyoBaseInterface::enableAnalytics(QString::number(run));
       for (int i = 0; i < 40; ++i) {
         TallyoBaseInterface::onUserAction("tap", true, 5, 0, {{"n", i}});
-        expected << QString("tap user=%1 succeeded elapse=5 size=0 n=%2").arg(run).arg(i);
+        expected << QString("%1 taps %2").arg(run).arg(i);
       }
     });
     // The kill comes before, between and after the requests and their answers.
@@ -39,10 +51,9 @@ TEST(Analytics, EachStoredEventArrivesOnceThroughKillsAndOutages) {
   }
 
   QStringList arrived;
-  const QString kept = QString::fromStdString(home.web().context().folder / "reports/events/");
-  for (const QString& name : platform::files::list(kept)) {
-    const QString text = *platform::files::read(kept + name);
-    for (const QString& line : text.split('\n').filter(" tap ")) arrived << line.section(' ', 1);
+  for (const tallyo::Event& event : batches | std::views::values | std::views::join) {
+    if (event.name != "tap") continue;
+    arrived << QString("%1 taps %2").arg(event.userId.c_str(), event.params.at("n").c_str());
   }
   expected.sort();
   arrived.sort();

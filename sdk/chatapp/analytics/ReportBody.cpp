@@ -27,13 +27,4 @@ std::optional<ReportBody> encodeReport(std::string_view json, std::string_view k
   return ReportBody{compresses ? "rc4,gzip" : "rc4", std::move(*bytes)};
 }
 
-std::optional<std::string> decodeReport(const ReportBody& body, std::string_view key, size_t cap) {
-  auto plain = platform::rc4(key, body.bytes);
-  if (!plain || body.encoding == "rc4") return plain;
-  if (body.encoding != "rc4,gzip" || plain->size() < kLengthBytes) return std::nullopt;
-  auto json = base::inflate(std::string_view(*plain).substr(kLengthBytes), cap);
-  if (!json || json->size() != qFromBigEndian<uint32_t>(plain->data())) return std::nullopt;
-  return json;
-}
-
 }  // namespace yelk

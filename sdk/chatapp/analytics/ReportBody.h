@@ -3,9 +3,8 @@
 #include <optional>
 #include <string>
 
-/// The body of a report, for client and server: JSON, from 256 bytes on as its length and gzip,
-/// and all of it under RC4. Every phone has the key, so only TLS keeps a report private. Any
-/// thread.
+/// The body of a report: JSON, from 256 bytes on as its length and gzip, and all of it under RC4.
+/// Every phone has the key, so only TLS keeps a report private. Any thread.
 namespace yelk {
 
 struct ReportBody {
@@ -16,7 +15,5 @@ struct ReportBody {
 
 /// None without a key.
 std::optional<ReportBody> encodeReport(std::string_view json, std::string_view key);
-/// None when it is damaged, or unpacks to more than the cap.
-std::optional<std::string> decodeReport(const ReportBody& body, std::string_view key, size_t cap);
 
 }  // namespace yelk

@@ -4,6 +4,7 @@
 #include <QJsonDocument>
 
 #include "base/Files.h"
+#include "base/Inflate.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/Seeds.h"
 #include "platform/ciphers/Ciphers.h"
@@ -25,6 +26,15 @@ using platform::NetworkFacts;
 using Sizes = std::vector<qsizetype>;
 using Strategy = YELKGXOStrategy;
 
+QJsonArray eventsOf(const base::HttpRequest& report) {
+  const std::string key = service::SimulatedHome::deployment().text("chat.analytics.key");
+  std::string json = platform::rc4(key, report.body).value();
+  if (report.header("Content-Encoding") == "rc4,gzip") {
+    json = base::inflate(std::string_view(json).substr(sizeof(uint32_t)), 1 << 20).value();
+  }
+  return QJsonDocument::fromJson(json.c_str()).array();
+}
+
 /// A phone that can be killed, and a collector that notes what it accepts.
 struct Rig {
   explicit Rig(uint64_t seed = 1) : machine(seed) {
@@ -32,9 +42,7 @@ struct Rig {
     home.web().add("/mstat/report", [this](const base::HttpRequest& request) {
       ++requests;
       if (fails()) return base::HttpResponse{.status = 500};
-      const auto json = yelk::decodeReport({request.header("Content-Encoding"), request.body},
-                                           home.deployment().text("chat.analytics.key"), 1 << 20);
-      const QJsonArray batch = QJsonDocument::fromJson(json.value().c_str()).array();
+      const QJsonArray batch = eventsOf(request);
       sizes.push_back(batch.size());
       for (const QJsonValue event : batch) events << event.toObject();
       return base::HttpResponse{.body = response};
@@ -270,7 +278,7 @@ TEST(ChatAnalytics, AnOnlineConfigurationHoldsAfterARestart) {
   }
 }
 
-TEST(ChatAnalytics, TheCloudKeepsReportsAndHandsOutItsConfiguration) {
+TEST(ChatAnalytics, TheCloudHandsOutItsConfiguration) {
   Rig rig;
   rig.home.kill();
   rig.home.start();
@@ -279,7 +287,6 @@ TEST(ChatAnalytics, TheCloudKeepsReportsAndHandsOutItsConfiguration) {
   rig.start(NetworkFacts::wifi);
   rig.run();
   rig.run([] { EXPECT_EQ(YELKGXOConfig::getCustomProperty("colour", "none"), "red"); });
-  EXPECT_FALSE(std::filesystem::is_empty(rig.home.folder() / "reports/chat-events"));
 }
 
 TEST(ChatAnalytics, NoStoredEventIsLostOrSentTwiceInOneRun) {

@@ -9,6 +9,7 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/account/tests/AccountTest.h"
 #include "base/Files.h"
+#include "base/Inflate.h"
 #include "base/testing/ResourceLimit.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
@@ -28,17 +29,6 @@ ZVConfigManager& config() {
 
 CloudSettingManager& settings() {
   return *CloudSettingManager::sharedManager();
-}
-
-/// What the cloud has kept in this folder of its reports.
-QByteArrayList reportsOf(service::SimulatedHome& home, const char* kind) {
-  const QString folder =
-      QString::fromStdString(home.web().context().folder / "reports" / kind / "");
-  QByteArrayList all;
-  for (const QString& name : platform::files::list(folder)) {
-    all << platform::files::read(folder + name).value_or(QByteArray());
-  }
-  return all;
 }
 
 TEST(ServiceManager, ClosesTheDoorAndThenTheServicesInReverse) {
@@ -322,12 +312,17 @@ TEST_F(AccountTest, StatisticsLeaveInBatchesAndFailedOnesGoAgainUntilTheLogout) 
 }
 
 TEST_F(AccountTest, ATapIsOneEventOfTheAnalytics) {
+  qsizetype taps = 0;
+  world.home.web().add("/analytics/upload", [&](const base::HttpRequest& request) {
+    taps += bytesOf(base::inflate(request.body, 1 << 20).value()).count("31007");
+    return base::HttpResponse{};
+  });
   phone.run([] {
     TallyoBaseInterface::enableAnalytics("700100");
     ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(31007);
   });
   pass(2min);
-  EXPECT_EQ(reportsOf(world.home, "events").join().count(" 31007 "), 1);
+  EXPECT_EQ(taps, 1);
 }
 
 TEST_F(AccountTest, ADownloadIsReportedToTheCollector) {

@@ -10,8 +10,8 @@
 
 namespace base {
 
-/// For CURLOPT_OPENSOCKETFUNCTION, which every handle needs: it sees each address to which the
-/// library is about to connect, also after a redirect, and may change it.
+/// Sees each address to which the library is about to connect, also after a redirect, and may
+/// change it.
 inline curl_socket_t openCurlSocket(void*, curlsocktype, curl_sockaddr* to) {
   if (const auto instead = SocketFolder::insteadOf(to->addr)) {
     to->family = instead->sun_family;
@@ -22,6 +22,15 @@ inline curl_socket_t openCurlSocket(void*, curlsocktype, curl_sockaddr* to) {
                 sizeof *instead);
   }
   return ::socket(to->family, to->socktype | SOCK_CLOEXEC, to->protocol);
+}
+
+/// A handle for a request of this program, with what all of them need.
+inline CURL* newCurl() {
+  CURL* const handle = curl_easy_init();
+  curl_easy_setopt(handle, CURLOPT_OPENSOCKETFUNCTION, &openCurlSocket);
+  curl_easy_setopt(handle, CURLOPT_PROXY, "");  // the environment's is for other programs
+  curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  return handle;
 }
 
 }  // namespace base

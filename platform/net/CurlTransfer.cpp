@@ -58,7 +58,7 @@ Error error(HttpError code, const QString& reason) {
 
 CurlTransfer::CurlTransfer(const HttpRequest& request, std::shared_ptr<HttpDelivery> receiver,
                            const QString& authorities)
-    : delivery(std::move(receiver)), request_(request), easy_(curl_easy_init()) {
+    : delivery(std::move(receiver)), request_(request), easy_(base::newCurl()) {
   setBasics(authorities);
   setHeaders();
   setAddress();
@@ -92,9 +92,6 @@ void CurlTransfer::resume() {
 
 void CurlTransfer::setBasics(const QString& authorities) {
   set(CURLOPT_ERRORBUFFER, errorText_);
-  set(CURLOPT_NOSIGNAL, 1L);
-  set(CURLOPT_PROXY, "");  // the environment's is for other programs
-  set(CURLOPT_OPENSOCKETFUNCTION, &base::openCurlSocket);
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
   set(CURLOPT_PATH_AS_IS, 1L);

@@ -151,17 +151,14 @@ class ResponseWriter {
 
 /// Null when nobody answers there.
 std::unique_ptr<base::Connection> connectTo(const std::string& authority) {
-  const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> line(curl_easy_init(),
+  const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> line(base::newCurl(),
                                                                  &curl_easy_cleanup);
   const auto set = [&](CURLoption option, auto value) {
     curl_easy_setopt(line.get(), option, value);
   };
   set(CURLOPT_URL, ("http://" + authority).c_str());
-  set(CURLOPT_PROXY, "");
-  set(CURLOPT_NOSIGNAL, 1L);
   set(CURLOPT_CONNECT_ONLY, 1L);
   set(CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
-  set(CURLOPT_OPENSOCKETFUNCTION, &base::openCurlSocket);
   curl_socket_t socket = CURL_SOCKET_BAD;
   if (curl_easy_perform(line.get()) != CURLE_OK) return nullptr;
   curl_easy_getinfo(line.get(), CURLINFO_ACTIVESOCKET, &socket);

@@ -25,19 +25,16 @@ constexpr size_t kMostInOnePiece = 60 << 10;
 }  // namespace
 
 xpHandleInfo::xpHandleInfo(UploadRequest request)
-    : request_(std::move(request)), handle_(curl_easy_init()) {
+    : request_(std::move(request)), handle_(base::newCurl()) {
   const auto set = [this](CURLoption option, auto value) {
     curl_easy_setopt(handle_, option, value);
   };
   set(CURLOPT_URL, request_.url.c_str());
-  set(CURLOPT_PROXY, "");
-  set(CURLOPT_OPENSOCKETFUNCTION, &base::openCurlSocket);
   set(CURLOPT_PROTOCOLS_STR, "http,https");
   set(CURLOPT_TCP_KEEPALIVE, 1L);
   set(CURLOPT_TCP_KEEPIDLE, 120L);
   set(CURLOPT_TCP_KEEPINTVL, 60L);
   set(CURLOPT_TIMEOUT, 600L);
-  set(CURLOPT_NOSIGNAL, 1L);
   set(CURLOPT_UPLOAD_BUFFERSIZE, 122'880L);
   set(CURLOPT_WRITEFUNCTION, &curl_writer);
   set(CURLOPT_WRITEDATA, this);

@@ -167,7 +167,7 @@ class xpMultiCurlWrapper::Loop : public std::enable_shared_from_this<Loop> {
 };
 
 xpMultiCurlWrapper::xpMultiCurlWrapper()
-    : loop_(std::make_shared<Loop>()), reportClient_(curl_easy_init(), curl_easy_cleanup) {}
+    : loop_(std::make_shared<Loop>()), reportClient_(base::newCurl(), curl_easy_cleanup) {}
 
 xpMultiCurlWrapper::~xpMultiCurlWrapper() {
   Stop({});
@@ -195,9 +195,6 @@ int xpMultiCurlWrapper::postReport(const std::string& url, const std::string& js
       curl_slist_free_all);
   const auto ignore = +[](char*, size_t one, size_t count, void*) { return one * count; };
   curl_easy_setopt(client, CURLOPT_URL, url.c_str());
-  curl_easy_setopt(client, CURLOPT_PROXY, "");
-  curl_easy_setopt(client, CURLOPT_OPENSOCKETFUNCTION, &base::openCurlSocket);
-  curl_easy_setopt(client, CURLOPT_NOSIGNAL, 1L);
   curl_easy_setopt(client, CURLOPT_HTTPHEADER, headers.get());
   curl_easy_setopt(client, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(json.size()));
   curl_easy_setopt(client, CURLOPT_POSTFIELDS, json.c_str());

@@ -39,8 +39,9 @@ class Web {
   using SenderOf = std::function<std::optional<uint64_t>(const base::HttpRequest& head)>;
   /// Before the first request. A path that ends with a slash serves everything below it.
   void add(const std::string& path, Handler handler, SenderOf senderOf = {});
-  /// The same for what people open in a browser, and what such a page shows: any program of this
-  /// machine can ask for it, and nobody knows who does.
+  /// The same for what people open in a browser, and what pages show, those in the client included:
+  /// any program of this machine can ask for it, and nobody knows who does. So it only shows
+  /// something, and never does anything.
   void addForBrowsers(const std::string& path, Handler handler);
 
   std::optional<uint64_t> senderOf(const base::HttpRequest& head) const;

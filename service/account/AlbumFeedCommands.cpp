@@ -29,6 +29,7 @@ AlbumPost findPost(const View& account, const std::string& id) {
 /// whether the client has the whole list then.
 template <class Request, class Reply, class FillPage>
 bool fillAlbumPage(const View& account, const Request& request, Reply& reply, FillPage fillPage) {
+  checkLogins(account, request.local_version());
   auto version = ListVersion::startOfPage(request.load_type() == 0, request.local_version(),
                                           account.albums.lastChange(account.user));
   if (version) {
@@ -37,7 +38,7 @@ bool fillAlbumPage(const View& account, const Request& request, Reply& reply, Fi
   } else {
     version = ListVersion::parse(request.local_version());
   }
-  reply.set_server_version(version->text());
+  reply.set_server_version(version->text() + loginsOf(account));
   return version->isFinished();
 }
 

@@ -28,6 +28,7 @@ void listAlbumFolder(Account& account, const zelvar::ShareDirFileListMsgReq& req
   const AlbumEntry folder = account.albums.folder(account.user, request.dirkey());
   const Page page = account.tree.listFolder(folder.entry, request.load_type() == 1,
                                             request.local_version(), kEntriesInPage);
+  checkLogins(account, request.local_version());
   for (const Entry& entry : page.entries) {
     if (entry.isFolder) {
       fillEntry(account, folder.album, entry, *reply.add_dirs());
@@ -35,7 +36,7 @@ void listAlbumFolder(Account& account, const zelvar::ShareDirFileListMsgReq& req
       fillEntry(account, folder.album, entry, *reply.add_files());
     }
   }
-  fillEndOfPage(page, folder.entry, reply);
+  fillEndOfPage(account, page, folder.entry, reply);
   account.albums.markSeen(folder.album, account.user);
 }
 

@@ -121,16 +121,6 @@ uint32_t commandNumber(std::string_view text) {
   return base::toNumber<uint32_t>(text.substr(text.rfind('.') + 1)).value_or(0);
 }
 
-/// Phones get the files in all lists of the user once more. They don't count as lost meanwhile:
-/// backups would send again what was deleted.
-void renewAddresses(Account& account) {
-  account.tree.listFilesAnew(account.user);
-  for (const Album& album : account.albums.of(account.user)) {
-    account.tree.listFilesAnew(album.id);
-    account.albums.noteChange(album);
-  }
-}
-
 }  // namespace
 
 /// One changes the database at a time. Whoever only reads it goes on meanwhile.
@@ -161,11 +151,6 @@ class Cloud::Model {
       records_.contents.noteUnread();
       Account all = accountOf(records_, kNobody, firstRevision_);
       noteShownPictures(all);
-      // The addresses that older programs have given open nothing any more.
-      for (const int64_t user : numbers(query(records_.database, "SELECT user FROM tree"))) {
-        all.user = static_cast<uint64_t>(user);
-        if (!Albums::isAlbum(all.user)) renewAddresses(all);
-      }
     });
     noteRevision();
   }
@@ -447,10 +432,7 @@ std::optional<std::string> Cloud::loginSeal(uint64_t user, const std::string& lo
 }
 
 void Cloud::endLogins(uint64_t user) {
-  model_->with(user, [](Account& account) {
-    renewLoginSeal(account);
-    renewAddresses(account);
-  });
+  model_->with(user, [](Account& account) { renewLoginSeal(account); });
 }
 
 std::optional<Upload> Cloud::upload(const std::string& checkKey) const {

@@ -70,13 +70,14 @@ void fillRecord(const View& account, const RecentFeed::Record& record,
 /// The list and the items of an entry are paged alike.
 template <class Request, class Reply, class FillPage>
 void fillFeedPage(const View& account, const Request& request, Reply& reply, FillPage fillPage) {
+  checkLogins(account, request.local_version());
   auto version = ListVersion::startOfPage(request.load_type() == 0, request.local_version(),
                                           account.feed.lastChange(account.user));
   reply.set_unchanged(!version);
   if (!version) return;
   fillPage(*version);
   reply.set_finish_flag(version->isFinished());
-  reply.set_server_version(version->text());
+  reply.set_server_version(version->text() + loginsOf(account));
 }
 
 void listFeed(const View& account, const zelvar::PageGetRecentFeedListMsgReq& request,

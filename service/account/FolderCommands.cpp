@@ -14,6 +14,7 @@ void listFolder(const View& account, const zelvar::DiskDirFileInfoListMsgReq& re
   const int most = request.page_size() ? static_cast<int>(request.page_size()) : 500;
   const Page page =
       account.tree.listFolder(folder, request.load_type() == 1, request.local_version(), most);
+  checkLogins(account, request.local_version());
   for (const Entry& entry : page.entries) {
     if (entry.isFolder) {
       fill(entry, *reply.add_dirs());
@@ -21,18 +22,20 @@ void listFolder(const View& account, const zelvar::DiskDirFileInfoListMsgReq& re
       fill(account, entry, *reply.add_files());
     }
   }
-  fillEndOfPage(page, folder, reply);
+  fillEndOfPage(account, page, folder, reply);
 }
 
 void listChangedFolders(const View& account,
                         const zelvar::DiskDirChangedTimeStampGetMsgReq& request,
                         zelvar::DiskDirChangedTimeStampGetMsgRsp& reply) {
-  int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
-  if (!account.tree.knowsChange(account.user, from)) from = 0;
+  const std::string logins = loginsOf(account);
+  const std::string_view known = request.local_version();
+  int64_t from = base::toNumber<int64_t>(known.substr(0, known.find(':'))).value_or(0);
+  if (!known.ends_with(logins) || !account.tree.knowsChange(account.user, from)) from = 0;
   for (const std::string& key : account.tree.foldersSince(account.user, from)) {
     reply.add_dirs()->set_dirkey(key);
   }
-  reply.set_server_version(std::to_string(account.tree.lastChange(account.user)));
+  reply.set_server_version(std::to_string(account.tree.lastChange(account.user)) + logins);
 }
 
 void createFolder(Account& account, const zelvar::DiskDirCreateMsgReq& request,

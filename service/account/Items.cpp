@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "base/Digest.h"
 #include "base/Format.h"
 #include "base/Text.h"
 #include "service/account/Places.h"
@@ -43,6 +44,17 @@ Grant grantFor(const View& account, const Entry& file) {
   return {.album = Albums::isAlbum(file.user) ? file.user : 0,
           .member = account.user,
           .loginSeal = loginSealOf(account, account.user)};
+}
+
+std::string loginsOf(const View& account) {
+  constexpr size_t kEnough = 4;
+  return ":" + base::toHex(base::sha1(loginSealOf(account, account.user)).substr(0, kEnough));
+}
+
+void checkLogins(const View& account, std::string_view version) {
+  if (!version.empty() && !version.ends_with(loginsOf(account))) {
+    throw Refusal{Code::addressesEnded};
+  }
 }
 
 void fill(const View& account, const Entry& file, zelvar::FileItem& item) {

@@ -15,6 +15,13 @@ void fill(const View& account, const Entry& picture, zelvar::PictureDetailItem& 
 /// What the addresses of the file depend on.
 Grant grantFor(const View& account, const Entry& file);
 
+/// What stands at the end of the version of a list with addresses. These open nothing after a new
+/// password, so phones have to load the list anew.
+std::string loginsOf(const View& account);
+/// Refuses a version that is from before a new password. Behind the list, which may refuse it as
+/// lost: that phones have to hear first.
+void checkLogins(const View& account, std::string_view version);
+
 /// Phones send no photo that a list names. So one whose content is lost stands in none.
 bool isListed(const View& account, const Entry& file);
 
@@ -36,7 +43,7 @@ void fillGone(const Page::Gone& gone, const Entry& folder, zelvar::FileItem& ite
 
 /// What follows the entries of a folder's page.
 template <class Reply>
-void fillEndOfPage(const Page& page, const Entry& folder, Reply& reply) {
+void fillEndOfPage(const View& account, const Page& page, const Entry& folder, Reply& reply) {
   for (const Page::Gone& gone : page.gone) {
     if (gone.isFolder) {
       fillGone(gone, folder, *reply.add_dirs());
@@ -45,7 +52,7 @@ void fillEndOfPage(const Page& page, const Entry& folder, Reply& reply) {
     }
   }
   reply.set_finish_flag(page.finished);
-  reply.set_server_version(page.version);
+  reply.set_server_version(page.version + loginsOf(account));
 }
 
 }  // namespace service

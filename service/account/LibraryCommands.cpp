@@ -45,6 +45,7 @@ void listCategory(const View& account, const zelvar::LibInfoListGetMsgReq& reque
   }
   const Page page = account.tree.listFiles(account.user, kinds, request.load_type() == 1,
                                            request.local_version(), pageSize(request.page_size()));
+  checkLogins(account, request.local_version());
   for (const Entry& file : page.entries) {
     if (isListed(account, file)) fill(account, file, *reply.add_files());
   }
@@ -54,7 +55,7 @@ void listCategory(const View& account, const zelvar::LibInfoListGetMsgReq& reque
     item.set_change_status(1);
   }
   reply.set_finish_flag(page.finished ? 1 : 0);
-  reply.set_server_version(page.version);
+  reply.set_server_version(page.version + loginsOf(account));
 }
 
 void listTimes(const View& account, const zelvar::LibPicVideoInfoListGetMsgReq& request,

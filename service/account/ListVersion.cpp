@@ -7,7 +7,7 @@ namespace service {
 
 std::optional<ListVersion> ListVersion::parse(std::string_view text) {
   const std::vector<std::string_view> parts = base::split(text, ':');
-  if (parts.size() != 2) return std::nullopt;
+  if (parts.size() < 2) return std::nullopt;
   const auto change = base::toNumber<int64_t>(parts[0]);
   const auto place = base::toNumber<int64_t>(parts[1]);
   if (!change || !place) return std::nullopt;

@@ -13,6 +13,7 @@ namespace service {
 
 /// What a client knows of a list that it loads from the newest entry downward, as the text
 /// "change:place": the newest change that it has seen, and how far down it came (0 at the end).
+/// More may follow behind another colon.
 struct ListVersion {
   static constexpr int64_t kTop = std::numeric_limits<int64_t>::max();
 

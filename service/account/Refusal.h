@@ -21,7 +21,8 @@ enum class Code {
   wrongPassword = 1913,
   passwordLocked = 1914,
   badRequest = 190013,
-  versionLost = 190410,  // of a list, which the client then loads anew
+  versionLost = 190410,     // of a list, which the client then loads anew
+  addressesEnded = 190411,  // the same, though nothing is lost
   noNote = 213004,
   noteChanged = 213005,
 };

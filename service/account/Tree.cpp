@@ -524,25 +524,18 @@ void Tree::rename(const Entry& entry, const std::string& name) {
   run(database_, "UPDATE entry SET name = ?, modified = ?, change = ? WHERE id = ?", name,
       base::clock().wallMs(), change, entry.id);
   touch(entry.parent, change);
-  // Everywhere else the files of a folder are listed with its name.
-  if (entry.isFolder) listFilesAnew(entry.user, "parent = ?1", entry.id);
+  if (entry.isFolder) listFilesAnew(entry);
 }
 
-void Tree::listFilesAnew(uint64_t user) {
-  listFilesAnew(user, "user = ?1", static_cast<int64_t>(user));
-  run(database_, "UPDATE entry SET listed = ? WHERE user = ? AND bin = 0 AND listed > 0",
-      lastChange(user), user);
-}
-
-void Tree::listFilesAnew(uint64_t user, const std::string& which, int64_t value) {
-  const int64_t change = lastChange(user);
+/// Everywhere else the files of a folder are listed with its name.
+void Tree::listFilesAnew(const Entry& folder) {
+  const int64_t change = lastChange(folder.user);
   const int files = run(database_,
                         "UPDATE entry SET change = ?2 + place FROM "
                         "(SELECT id AS one, row_number() OVER (ORDER BY change) AS place "
-                        "FROM entry WHERE " +
-                            which + " AND folder = 0 AND bin = 0) WHERE id = one",
-                        value, change);
-  setLastChange(user, change + files);
+                        "FROM entry WHERE parent = ?1 AND folder = 0 AND bin = 0) WHERE id = one",
+                        folder.id, change);
+  setLastChange(folder.user, change + files);
 }
 
 void Tree::setKind(const Entry& entry, FileKind kind) {
@@ -602,7 +595,7 @@ void Tree::move(const Entry& entry, const Entry& to, const std::string& name) {
       change, entry.id);
   touch(entry.parent, change);
   touch(to.id, change);
-  if (entry.isFolder && name != entry.name) listFilesAnew(entry.user, "parent = ?1", entry.id);
+  if (entry.isFolder && name != entry.name) listFilesAnew(entry);
 }
 
 void Tree::star(const Entry& file, bool on) {

@@ -135,8 +135,6 @@ class Tree {
   bool knowsChange(uint64_t user, int64_t change) const;
   /// Treats all changes so far as lost, so that clients load their lists anew.
   void forgetChanges(uint64_t user);
-  /// Clients get all files once more, as changes.
-  void listFilesAnew(uint64_t user);
 
   // Working.
   Entry makeFolder(const Entry& parent, const std::string& name);
@@ -216,7 +214,7 @@ class Tree {
   void insert(std::vector<Entry>& entries);
   Entry insert(Entry entry);
   void setKind(const Entry& entry, FileKind kind);
-  void listFilesAnew(uint64_t user, const std::string& which, int64_t value);
+  void listFilesAnew(const Entry& folder);
   void noteDetails(int64_t id, uint64_t user, const std::string& media);
   std::vector<int64_t> childIds(int64_t folder) const;
   int64_t sizeWithAll(const Entry& entry) const;

@@ -54,8 +54,8 @@ class ListSync : public std::enable_shared_from_this<ListSync<Page>> {
     bool isLast = false;
   };
 
-  /// Reads from where the list goes on. `anew` when the service does not know that place: an older
-  /// copy of it was put back.
+  /// Reads from where the list goes on. `anew` when the service refuses that place: an older copy
+  /// of it was put back, or the user has a new password.
   virtual void begin(bool anew) = 0;
   virtual void request(const ListPlace& place) = 0;
   virtual PageEnd endOf(const Page& page) const = 0;
@@ -87,8 +87,9 @@ class ListSync : public std::enable_shared_from_this<ListSync<Page>> {
   }
 
   void receive(int code, const std::shared_ptr<const Page>& page) {
-    if (code == kVersionLost && !std::exchange(hasBegunAnew_, true)) {
-      base::shared<LostVersions>()->markAll(lossNumber_);
+    const bool isLost = code == kVersionLost;
+    if ((isLost || code == kAddressesEnded) && !std::exchange(hasBegunAnew_, true)) {
+      if (isLost) base::shared<LostVersions>()->markAll(lossNumber_);
       return begin(true);
     }
     if (code != 0) return fail(code);

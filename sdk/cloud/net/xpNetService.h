@@ -23,6 +23,8 @@ enum Failure { databaseFailed = -1, notSignedIn = -2, requestNotPacked = -4, res
 /// What the service says of a list when it does not know the version that the phone has: an older
 /// copy of its data was put back.
 constexpr int kVersionLost = 190410;
+/// The same when nothing is lost, but the addresses in the list open nothing any more.
+constexpr int kAddressesEnded = 190411;
 
 /// One command of the service: which part of it answers, under which number, with which messages.
 template <class Request, class Response>

@@ -50,26 +50,21 @@ TEST_F(CategoriesTest, ACategoryTellsTheNewNameOfAFolder) {
   });
 }
 
-/// As when a phone was lost.
-TEST_F(CategoriesTest, ANewPasswordEndsTheAddressesOfPicturesAndPhonesGetOthers) {
+/// As when a phone was lost. SyncSimulation tells that phones get others.
+TEST_F(CategoriesTest, ANewPasswordEndsTheAddressesOfPictures) {
   steps([this] {
     ada->addFile(ada->root(), "a.jpg", "a");
     zelvar::LibInfoListGetMsgReq request;
     request.set_file_type(static_cast<int>(FileKind::picture));
-    const auto list = [&] {
-      request.set_load_type(request.local_version().empty() ? 1 : 0);
-      const auto page = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
-      request.set_local_version(page.server_version());
-      return page.files_size() == 0 ? "" : page.files(0).ext_info().thumb_url();
-    };
+    request.set_load_type(1);
+    const auto page = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    const std::string known = page.files(0).ext_info().thumb_url();
     const auto opens = [&](const std::string& url) {
       return cloud->download(url.substr(url.find('/', 8)) + "&size=64*64", "").has_value();
     };
-    const std::string known = list();
     EXPECT_TRUE(opens(known));
     cloud->endLogins(1);
     EXPECT_FALSE(opens(known));
-    EXPECT_TRUE(opens(list()));
   });
 }
 

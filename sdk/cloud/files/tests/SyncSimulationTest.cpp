@@ -40,8 +40,10 @@ std::string lineOf(const DirItem& dir) {
   return "dir " + base::toHex(dir.dirkey()) + " " + dir.dir_name();
 }
 std::string lineOf(const FileItem& file) {
+  const bool isPicture = file.file_name().ends_with(".jpg");
   return "file " + file.file_id() + " " + file.file_name() + " " +
-         std::to_string(file.file_size()) + (file.star_flag() != 0 ? " *" : "");
+         std::to_string(file.file_size()) + (file.star_flag() != 0 ? " * " : " ") +
+         (isPicture ? file.ext_info().thumb_url() : "");
 }
 
 /// With the place and the picture group, which a folder does not tell.
@@ -446,6 +448,11 @@ class Story {
     });
   }
 
+  /// Pictures have other addresses from then on.
+  void setNewPassword(uint64_t user) {
+    machine_.call(service_, [&] { cloud_->endLogins(user); });
+  }
+
   /// The service can tell of its loss only by a list that was loaded since the copy was made; that
   /// list tells the others, once it is loaded again.
   void loadOneList() {
@@ -475,6 +482,7 @@ class Story {
     if (choice < 63) return loadPicturesOnAFailingDisk();
     if (choice < 64) return void(std::filesystem::remove_all(folder_ / "cache"));
     if (choice < 68) return copyCloud(choice < 66);
+    if (choice < 72) return setNewPassword(1 + machine_.random().below(2));
     machine_.call(program_, [this] {
       for (uint64_t i = 0; i <= base::random().below(4); ++i) use();
     });

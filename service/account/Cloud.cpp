@@ -142,17 +142,17 @@ class Cloud::Model {
       return SQLITE_OK;
     };
     sqlite3_wal_hook(records_.database.handle().getHandle(), count, &logPages_);
-    records_.database.transaction([this] { records_.tree.skipChanges(); });
     // SQLite's own 2 MB would read a large account from the disk's cache again and again.
     records_.database.execute("PRAGMA cache_size=-65536");
-    upgrade(records_.database, [this] {
-      records_.tree.renewKinds();
-      records_.tree.noteAllDetails();
-      records_.contents.noteUnread();
-      Account all = accountOf(records_, kNobody, firstRevision_);
-      noteShownPictures(all);
+    withRoom(true, kNobody, [](Account& all) {
+      all.tree.skipChanges();
+      upgrade(all.database, [&] {
+        all.tree.renewKinds();
+        all.tree.noteAllDetails();
+        all.contents.noteUnread();
+        noteShownPictures(all);
+      });
     });
-    noteRevision();
   }
 
   ~Model() { background_->stop(); }
@@ -432,7 +432,7 @@ std::optional<std::string> Cloud::loginSeal(uint64_t user, const std::string& lo
 }
 
 void Cloud::endLogins(uint64_t user) {
-  model_->with(user, [](Account& account) { renewLoginSeal(account); });
+  model_->withRoom(true, user, [](Account& account) { renewLoginSeal(account); });
 }
 
 std::optional<Upload> Cloud::upload(const std::string& checkKey) const {

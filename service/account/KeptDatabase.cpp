@@ -1,5 +1,7 @@
 #include "service/account/KeptDatabase.h"
 
+#include <sqlite3.h>
+
 #include "base/Log.h"
 #include "service/account/Sql.h"
 
@@ -82,7 +84,8 @@ void shrink(base::Database& database) {
 }
 
 std::runtime_error cannotOpen(const fs::path& path, const SQLite::Exception& error) {
-  const char* const advice = spaceBeside(path) < kLeastSpace
+  const bool isFull = error.getErrorCode() == SQLITE_FULL || spaceBeside(path) < kLeastSpace;
+  const char* const advice = isFull
                                  ? "The disk is full: make room on it."
                                  : "If the file is damaged, put the whole folder back from a copy.";
   return std::runtime_error(path.string() + ": " + error.what() + ". " + advice);

@@ -151,13 +151,19 @@ TEST(FailingDisk, AFullOneTakesChangesThatFitIntoTheReserveAndIsElseToldAsSuch) 
   }
 }
 
-TEST(FailingDisk, OneCanSignInOnAFullOneToDelete) {
+TEST(FailingDisk, OneCanSignInOnAFullOneToDeleteAlsoWithANewPassword) {
   const base::testing::QuietLog quiet;
-  const base::testing::TempFolder folder;
-  Cloud cloud(folder.path(), {}, base::Durable::machine);
-  isFull = true;
-  EXPECT_NO_THROW(EXPECT_TRUE(cloud.useUpTicket("ticket", "phone")));
-  isFull = false;
+  const std::function<void(Cloud&)> steps[] = {
+      [](Cloud& cloud) { EXPECT_TRUE(cloud.useUpTicket("ticket", "phone")); },
+      [](Cloud& cloud) { cloud.endLogins(1); },
+  };
+  for (const auto& step : steps) {
+    const base::testing::TempFolder folder;
+    Cloud cloud(folder.path(), {}, base::Durable::machine);
+    isFull = true;
+    EXPECT_NO_THROW(step(cloud));
+    isFull = false;
+  }
 }
 
 TEST(FailingDisk, AnUploadThatIsDoneSurvivesAPowerCutWithItsContent) {

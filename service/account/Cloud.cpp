@@ -59,8 +59,7 @@ constexpr const char* kAccountTables = R"(
   CREATE TABLE IF NOT EXISTS past_text (
     user INTEGER NOT NULL, note TEXT NOT NULL, time INTEGER NOT NULL, lost INTEGER NOT NULL,
     PRIMARY KEY (user, note, time)) WITHOUT ROWID;
-  -- Each start of the cloud, by a number of its own.
-  CREATE TABLE IF NOT EXISTS run (place INTEGER PRIMARY KEY, id INTEGER NOT NULL UNIQUE);
+  DROP TABLE IF EXISTS run;
   CREATE TABLE IF NOT EXISTS note_picture (
     id TEXT PRIMARY KEY, user INTEGER NOT NULL, md5 BLOB NOT NULL, sha BLOB, size INTEGER);
   CREATE INDEX IF NOT EXISTS note_picture_md5 ON note_picture (user, md5);
@@ -145,6 +144,10 @@ class Cloud::Model {
     // SQLite's own 2 MB would read a large account from the disk's cache again and again.
     records_.database.execute("PRAGMA cache_size=-65536");
     withRoom(true, kNobody, [](Account& all) {
+      // Earlier versions have counted the changes of notes by themselves, ahead of the tree's.
+      base::run(all.database,
+                "UPDATE tree SET change = newest FROM (SELECT user AS owner, max(change) AS newest "
+                "FROM note GROUP BY user) WHERE user = owner AND change < newest");
       all.tree.skipChanges();
       upgrade(all.database, [&] {
         all.tree.renewKinds();
@@ -247,8 +250,6 @@ class Cloud::Model {
     // As with the numbers of changes in Tree: a backup may have lost messages that devices know.
     base::run(database, "UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'clip'",
               base::clock().wallMs() * 1000);
-    base::run(database, "INSERT INTO run (id) VALUES (?)",
-              base::random().below(std::numeric_limits<int64_t>::max()));
     return database;
   }
 

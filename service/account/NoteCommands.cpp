@@ -169,17 +169,9 @@ void starNote(Account& account, const zelvar::NoteStarMsgReq& request, zelvar::N
   keepNote(account, note);
 }
 
-/// What a device knows of the notes is a text "change:run": the last change, and in which run of
-/// the cloud it has heard of that.
+/// The last change that a device knows. Earlier versions have put more behind a colon.
 int64_t changeIn(std::string_view version) {
   return base::toNumber<int64_t>(base::split(version, ':').front()).value_or(0);
-}
-
-/// An older copy of the database was put back, which knows nothing of that run.
-bool isLost(const View& account, std::string_view version) {
-  const std::vector<std::string_view> parts = base::split(version, ':');
-  return parts.size() == 2 && number(account.database, "SELECT count(*) FROM run WHERE id = ?",
-                                     base::toNumber<int64_t>(parts[1]).value_or(0)) == 0;
 }
 
 /// Each device brings what it knows, which may be an earlier text than another has brought already,
@@ -207,9 +199,9 @@ void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
 
 void listNotes(const View& account, const zelvar::NoteInfoListGetMsgReq& request,
                zelvar::NoteInfoListGetMsgRsp& reply) {
-  // The device brings back what it has, and then asks for all notes anew.
-  if (isLost(account, request.local_version())) throw Refusal{Code::versionLost};
   const int64_t from = changeIn(request.local_version());
+  // The device brings back what it has, and then asks for all notes anew.
+  if (!account.tree.knowsChange(account.user, from)) throw Refusal{Code::versionLost};
   const int limit = std::clamp(request.page_size(), 1, kMostNotesInPage);
   SQLite::Statement& rows = query(account.database,
                                   "SELECT message, change FROM note WHERE user = ? AND change > ? "
@@ -231,8 +223,7 @@ void listNotes(const View& account, const zelvar::NoteInfoListGetMsgReq& request
   }
   rows.reset();
   reply.set_finish_flag(isFinished);
-  const int64_t run = number(account.database, "SELECT id FROM run ORDER BY place DESC LIMIT 1");
-  reply.set_server_version(std::to_string(reached) + ":" + std::to_string(run));
+  reply.set_server_version(std::to_string(reached));
 }
 
 void listStarredNotes(const View& account, const zelvar::NoteStarListGetMsgReq&,

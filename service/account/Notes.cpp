@@ -127,10 +127,7 @@ zelvar::NoteItem findNote(const View& account, const std::string& id) {
 }
 
 void keepNote(Account& account, const zelvar::NoteItem& note) {
-  // Above the tree's, so that none gets the number of a change that a backup has lost.
-  const int64_t change =
-      number(account.database, "SELECT max(ifnull(max(change), 0), ?) + 1 FROM note WHERE user = ?",
-             account.tree.lastChange(account.user), account.user);
+  const int64_t change = account.tree.nextChange(account.user);
   const zelvar::ItemBasicInfo& info = note.basic_info();
   Ids before;
   eachRow(query(account.database, "SELECT message FROM note WHERE user = ? AND id = ?",

@@ -131,6 +131,8 @@ class Tree {
   /// Folders in whose list something changed.
   std::vector<std::string> foldersSince(uint64_t user, int64_t change) const;
   int64_t lastChange(uint64_t user) const;
+  /// Numbers a change; outside of the tree, those of notes.
+  int64_t nextChange(uint64_t user);
   /// False for the number of a change that the database has lost.
   bool knowsChange(uint64_t user, int64_t change) const;
   /// Treats all changes so far as lost, so that clients load their lists anew.
@@ -219,7 +221,6 @@ class Tree {
   std::vector<int64_t> childIds(int64_t folder) const;
   int64_t sizeWithAll(const Entry& entry) const;
   bool haveSameContent(const Entry& one, const Entry& other, uint64_t sender) const;
-  int64_t nextChange(uint64_t user);
   void setLastChange(uint64_t user, int64_t change);
   void touch(int64_t folder, int64_t change);
   void noteGone(const Entry& entry, int64_t list, int64_t change);

@@ -93,6 +93,35 @@ TEST_F(NotesTest, NotesChangeOnEveryDevice) {
   });
 }
 
+/// As with a copy that was made while the cloud ran, or a disk that has lost the latest commits.
+TEST_F(NotesTest, DevicesHearThatTheCloudHasLostWhatTheyKnow) {
+  const auto copyAll = [](const std::filesystem::path& from, const std::filesystem::path& to) {
+    std::filesystem::remove_all(to);
+    std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+  };
+  const auto add = [](CloudCaller& user) {
+    user.ask<zelvar::NoteAddMsgRsp>(14001, zelvar::NoteAddMsgReq());
+  };
+  for (const bool isLost : {false, true}) {
+    steps([&] {
+      zelvar::NoteInfoListGetMsgReq request;
+      request.set_page_size(100);
+      const auto list = [&] { return ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request); };
+      add(*ada);
+      for (int i = 0; i < 9; ++i) add(*bob);
+      const base::testing::TempFolder copy;
+      copyAll(folder.path(), copy.path());
+      if (isLost) add(*ada);
+      request.set_local_version(list().server_version());
+      cloud.reset();
+      copyAll(copy.path(), folder.path());
+      start();
+      list();
+      EXPECT_EQ(ada->code(), isLost ? static_cast<int>(Code::versionLost) : 0);
+    });
+  }
+}
+
 /// Texts are known by their change times. All are of one note, as devices knew it before an older
 /// copy of the cloud was put back.
 TEST_F(NotesTest, DevicesThatBringBackALostNoteLeaveItsLastTextOnly) {

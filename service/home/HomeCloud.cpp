@@ -53,14 +53,15 @@ base::Deployment loadOrMake(const std::filesystem::path& path) {
   return deployment;
 }
 
-/// The lock ends with the file, also when the program is killed.
+/// It ends with the program, also when that is killed. It lies on the folder itself: a file in it
+/// could be deleted meanwhile, and a second cloud would destroy what the first is writing.
 base::File lockFolder(const std::filesystem::path& folder) {
-  auto file = base::File::open(folder / "lock", base::FileMode::readWrite);
-  if (!file) throw std::runtime_error("cannot write into " + folder.string());
-  if (::flock(file->descriptor(), LOCK_EX | LOCK_NB) != 0) {
+  auto opened = base::File::open(folder, base::FileMode::read);
+  if (!opened) throw std::runtime_error("cannot read " + folder.string());
+  if (::flock(opened->descriptor(), LOCK_EX | LOCK_NB) != 0) {
     throw std::runtime_error("another cloud is already running on " + folder.string());
   }
-  return std::move(*file);
+  return std::move(*opened);
 }
 
 /// The secret is written last, so it shows that all the rest has been there.

@@ -596,7 +596,10 @@ TEST(HomeCloud, RefusesAFolderInUseAndMakesMissingKeys) {
   const auto deployment = HomeCloud::deploymentPath(folder.path());
   {
     const HomeCloud first(folder.path());
-    EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error);
+    for (const char* const deleted : {"lock", "reserve"}) {
+      std::filesystem::remove(folder / deleted);
+      EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error) << deleted;
+    }
     EXPECT_EQ(base::Deployment::load(deployment)->number("upload.port"), first.port());
   }
   std::filesystem::resize_file(deployment, 0);

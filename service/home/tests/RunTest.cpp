@@ -1,6 +1,5 @@
 // The script ./run, with stand-ins for what it builds and starts.
 #include <gtest/gtest.h>
-#include <sys/file.h>
 
 #include <QProcess>
 
@@ -65,8 +64,6 @@ TEST_F(Run, EndsNoProgramThatItHasNotStarted) {
   write("cloud.log", "The cloud listens\n");
   write("cloud/deployment", "");
   write("cloud/sample-password", "");
-  const auto lock = base::File::open(folder / "home-dev/cloud/lock", base::FileMode::readWrite);
-  ASSERT_EQ(flock(lock->descriptor(), LOCK_EX), 0);
   standIn("build/release/service/zelvar-cloud", "echo another cloud is running; exit 1");
   start();
   EXPECT_TRUE(run.waitForFinished(60'000));

@@ -245,6 +245,7 @@ class Cloud::Model {
   static base::Database prepare(const std::filesystem::path& folder, base::Durable durable) {
     base::Database database(databasePath(folder), durable);
     checkVersion(database);
+    checkTables(database, "small_content");
     shrink(database);
     database.execute(kAccountTables);
     // As with the numbers of changes in Tree: a backup may have lost messages that devices know.

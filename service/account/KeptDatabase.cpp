@@ -54,6 +54,18 @@ void checkVersion(base::Database& database) {
                            " was written by a newer version of this program. Update it.");
 }
 
+void checkTables(base::Database& database, const std::string& longOne) {
+  std::vector<std::string> tables;
+  eachRow(
+      query(database, "SELECT name FROM sqlite_schema WHERE type = 'table' AND name <> ?", longOne),
+      [&](Row row) { tables.push_back(row.text()); });
+  for (const std::string& table : tables) {
+    const std::string check = "PRAGMA quick_check(" + table + ")";
+    const std::string found = database.handle().execAndGet(check).getString();
+    if (found != "ok") throw SQLite::Exception(found, SQLITE_CORRUPT);
+  }
+}
+
 void upgrade(base::Database& database, const std::function<void()>& work) {
   if (number(database, "PRAGMA user_version") == kVersion) return;
   database.transaction([&] {

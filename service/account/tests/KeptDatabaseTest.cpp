@@ -23,12 +23,18 @@ TEST(KeptDatabase, AnUnusableOneIsNamedWithWhatHelps) {
     }
   };
   EXPECT_EQ(problem(), "");
+  const int page = base::Database(file).handle().execAndGet(
+      "SELECT rootpage FROM sqlite_schema WHERE name = 'entry_kind'");
+  const std::string whole = base::readFile(file).value();
+  for (const auto& [at, size] : {std::pair(4096 * (page - 1), 4096), {0, 100'000}}) {
+    ASSERT_TRUE(base::replaceFile(file, std::string(whole).replace(at, size, size, 'x')));
+    EXPECT_THAT(problem(), ::testing::AllOf(::testing::HasSubstr(file.string()),
+                                            ::testing::HasSubstr("from a copy")));
+  }
+  ASSERT_TRUE(base::replaceFile(file, whole));
   base::Database(file).execute("PRAGMA user_version = 99");
   EXPECT_THAT(problem(), ::testing::AllOf(::testing::HasSubstr(file.string()),
                                           ::testing::HasSubstr("newer version")));
-  ASSERT_TRUE(base::replaceFile(file, std::string(100'000, 'x')));
-  EXPECT_THAT(problem(), ::testing::AllOf(::testing::HasSubstr(file.string()),
-                                          ::testing::HasSubstr("from a copy")));
 }
 
 TEST(KeptDatabase, GivesTheDiskWhatErasedFilesHaveLeft) {

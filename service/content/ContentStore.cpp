@@ -205,7 +205,13 @@ bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
   if (std::ssize(bytes) > room()) return false;
   // Also where there is such a file: it may not have reached the disk, and a sync proves nothing
   // when an earlier one has failed.
-  return base::replaceFile(path(sha1), bytes) && syncFolders(path(sha1));
+  // A kill leaves a part of it where abandoned uploads are dropped.
+  const std::string name = base::unusedNameBeside({}).string();
+  const auto file = base::File::open(arrivingPath(name), base::FileMode::write);
+  if (file && file->write(bytes) && acceptArrived(name, *file, sha1)) return true;
+  std::error_code ignored;
+  fs::remove(arrivingPath(name), ignored);
+  return false;
 }
 
 void ContentStore::remove(std::string_view sha1) {

@@ -135,10 +135,15 @@ std::pair<QString, quint16> cloudAddress(const base::Deployment& settings) {
 }
 
 /// A cloud whose ports were taken meanwhile comes back on others, and one that was put back from a
-/// copy in another folder of the same name.
+/// copy in another folder of the same name. At a new one, the app begins anew: nobody is signed in
+/// there.
 void followCloud(const std::filesystem::path& path) {
   const auto settings = base::Deployment::load(path);
   if (!settings) return;
+  if (settings->text("access.key") != platform::deployment()->text("access.key")) {
+    Application::shared()->terminate();  // saves what is being written
+    return platform::requestRelaunch();
+  }
   const auto before = cloudAddress(*platform::deployment());
   platform::setDeployment(*settings);
   base::shared<LoginDeployment>()->set(*settings);

@@ -44,12 +44,15 @@ base::HeldPort choosePort(int64_t last) {
   return base::HeldPort();
 }
 
-/// A key that is missing is made anew.
-base::Deployment loadOrMake(const std::filesystem::path& path) {
+/// Without the secret, no phone is signed in any more. By another key, they know.
+base::Deployment loadOrMake(const std::filesystem::path& folder) {
   constexpr size_t kKeySize = 16;
-  base::Deployment deployment = base::Deployment::load(path).value_or(base::Deployment());
-  if (deployment.bytes("access.key").size() != kKeySize)
+  base::Deployment deployment =
+      base::Deployment::load(HomeCloud::deploymentPath(folder)).value_or(base::Deployment());
+  if (deployment.bytes("access.key").size() != kKeySize ||
+      !std::filesystem::exists(CloudServers::secretPath(folder))) {
     deployment.setBytes("access.key", base::random().bytes(kKeySize));
+  }
   return deployment;
 }
 
@@ -92,9 +95,7 @@ std::filesystem::path HomeCloud::deploymentPath(const std::filesystem::path& fol
 }
 
 HomeCloud::HomeCloud(const std::filesystem::path& folder)
-    : folder_(privateFolder(folder)),
-      lock_(lockFolder(folder)),
-      deployment_(loadOrMake(deploymentPath(folder))) {
+    : folder_(privateFolder(folder)), lock_(lockFolder(folder)), deployment_(loadOrMake(folder)) {
   expectAll(folder);
   base::HeldPort held = choosePort(deployment_.number("upload.port"));
   port_ = held.port();

@@ -2,7 +2,10 @@
 
 #include "app/common/LogModules.h"
 #include "app/services/account/ZVUserManager.h"
+#include "base/Digest.h"
 #include "base/Process.h"
+#include "base/Text.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
 #include "platform/foundation/files/Files.h"
@@ -15,6 +18,13 @@ using platform::UserDefaults;
 
 const QString kUidKey = QStringLiteral("LastUniversalLoginUid");
 const QString kTypeKey = QStringLiteral("LastUniversalLoginType");
+const QString kCloudKey = QStringLiteral("LastUniversalLoginCloud");
+
+/// Each cloud makes a key for its phones.
+QString cloudNow() {
+  return QString::fromStdString(
+      base::toHex(base::sha1(platform::deployment()->text("access.key"))));
+}
 
 /// An empty file takes no room, so it can tell of a logout that the defaults could not take.
 QString logoutMarker() {
@@ -37,13 +47,15 @@ int64_t LastLogin::type() const {
 }
 
 void LastLogin::set(const QString& uid, int64_t type) {
-  const bool isSaved =
-      UserDefaults::standard()->setAll({{kUidKey, uid}, {kTypeKey, qlonglong{type}}});
+  const bool isSaved = UserDefaults::standard()->setAll(
+      {{kUidKey, uid}, {kTypeKey, qlonglong{type}}, {kCloudKey, cloudNow()}});
   unsavedUid_.set(isSaved ? QString() : uid);
 }
 
 bool LastLogin::mayBeResumed() const {
-  return ZVUserManager::sharedInstance()->isUserCheckedPassword(uid()) &&
+  const QString cloud = UserDefaults::standard()->text(kCloudKey);  // earlier versions note none
+  return (cloud.isEmpty() || cloud == cloudNow()) &&
+         ZVUserManager::sharedInstance()->isUserCheckedPassword(uid()) &&
          !platform::files::exists(logoutMarker());
 }
 

@@ -6,8 +6,9 @@
 
 namespace account {
 
-/// Which account signed in last, and whether the next start may resume it. Both hold on a full
-/// disk, where the user defaults keep their old values. Any thread.
+/// Which account signed in last, and whether the next start may resume it: not at another cloud,
+/// which cannot say that it knows no such login. Both hold on a full disk, where the user defaults
+/// keep their old values. Any thread.
 class LastLogin {
  public:
   static LastLogin& shared();

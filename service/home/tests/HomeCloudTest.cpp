@@ -603,7 +603,12 @@ TEST(HomeCloud, RefusesAFolderInUseAndMakesMissingKeys) {
     EXPECT_EQ(base::Deployment::load(deployment)->number("upload.port"), first.port());
   }
   std::filesystem::resize_file(deployment, 0);
-  EXPECT_EQ(HomeCloud(folder.path()).deployment().bytes("access.key").size(), 16u);
+  const auto key = [&] { return HomeCloud(folder.path()).deployment().bytes("access.key"); };
+  const std::string known = key();
+  EXPECT_EQ(known.size(), 16u);
+  EXPECT_EQ(key(), known);
+  std::filesystem::remove(CloudServers::secretPath(folder.path()));
+  EXPECT_NE(key(), known) << "phones have to sign in again";
 }
 
 TEST(HomeCloud, NeverBeginsAnewWhereAnEarlierOneHasLostAPart) {

@@ -2,6 +2,7 @@
 #include "app/services/account/ZelvarContext.h"
 #include "app/services/account/tests/AccountTest.h"
 #include "base/Wait.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
@@ -67,6 +68,19 @@ TEST_F(ChatLogin, ListsTheRootResumesWithoutNetworkAndChangesUser) {
   EXPECT_EQ(root(), QStringList{"other.txt"});
   EXPECT_EQ(events, (Events{"in 700100", "in 700100", "out 700100", "in 700101"}));
   EXPECT_EQ(phone.get([] { return login().loginHistory().first()->uin(); }), 700101);
+}
+
+TEST_F(ChatLogin, TheLoginOfAnotherCloudIsNotResumed) {
+  phone.signIn(World::kUser);
+  for (const bool isAnother : {false, true}) {
+    const auto [resumed] = phone.await<bool>([&](auto done) {
+      base::Deployment cloud = *platform::deployment();
+      if (isAnother) cloud.setBytes("access.key", "that of a new one");
+      platform::setDeployment(cloud);
+      login().autoLogin(done);
+    });
+    EXPECT_EQ(resumed, !isAnother);
+  }
 }
 
 TEST_F(ChatLogin, ASignOutEndsTheOldTokensAndNotTheNextLogin) {

@@ -27,9 +27,7 @@ void share(Account& account, const zelvar::ZelvarShareAddV2MsgReq& request,
   for (const auto& file : request.files()) {
     entries.push_back(account.tree.file(account.user, file.file_id()));
   }
-  std::vector<zelvar::NoteItem> notes;
-  for (const std::string& id : request.note_ids()) notes.push_back(findNote(account, id));
-  reply.set_share_link(account.links.share(Share::create(account, entries, notes)));
+  reply.set_share_link(account.links.share(Share::create(account, entries, request.note_ids())));
 }
 
 /// Those that the user does not have yet: an earlier request may have brought them, and its answer

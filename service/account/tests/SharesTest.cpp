@@ -163,8 +163,11 @@ TEST_F(SharesTest, WhatIsSavedFromALinkAgainIsCopiedOnlyWhenItHasChanged) {
     plan.set_title("plan");
     plan.mutable_html_text()->set_html_content("pack the tent");
     zelvar::ZelvarShareAddV2MsgReq share;
-    share.add_dirs()->set_dirkey(trip);
-    share.add_note_ids(ada->ask<zelvar::NoteAddMsgRsp>(14001, plan).note_id());
+    const std::string note = ada->ask<zelvar::NoteAddMsgRsp>(14001, plan).note_id();
+    for (int i = 0; i < 2; ++i) {  // named twice, they are there once
+      share.add_dirs()->set_dirkey(trip);
+      share.add_note_ids(note);
+    }
     const std::string link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
     zelvar::ZelvarShareSaveDataMsgReq save;
     save.set_share_key(link.substr(link.rfind('/') + 1));

@@ -14,6 +14,8 @@ constexpr int64_t kForgottenAfterMs = 30LL * 24 * 3600 * 1000;
 constexpr int kForgottenAtOnce = 1000;
 /// Their clients may ask once more, since the response can be lost. After that they find the file.
 constexpr int kMostDone = 1000;
+/// Of a file. Each list brings them to everybody who has its folder.
+constexpr size_t kLongestDetails = 16 << 10;
 
 constexpr const char* kUploadTables = R"(
   -- Earlier versions kept it on the disk.
@@ -58,6 +60,7 @@ Entry Uploads::add(uint64_t sender, const Entry& folder, Entry file) {
 }
 
 Uploads::Expected Uploads::expect(uint64_t sender, const Entry& folder, const Entry& file) {
+  if (file.media.size() > kLongestDetails) throw Refusal{Code::badRequest};
   const std::optional<Entry> existing = tree_.same(sender, folder, file);
   const bool isKnown = existing || owns(sender, file.sha, file.size);
   if (!isKnown || !contents_.has(file)) return announce(sender, folder, file, existing);

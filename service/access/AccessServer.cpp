@@ -221,7 +221,7 @@ bool AccessServer::identify(AccessClient& client, Upstream& request) {
   // The network is no part of the phone.
   if (const std::string& info = request.DeviceInfo; !info.empty()) {
     const std::lock_guard lock(mutex_);  // pushes read it
-    client.phone = info.substr(0, info.rfind("&network="));
+    client.phone = base::sha1(info.substr(0, info.rfind("&network=")));
   }
   const bool isShort =
       request.Puv.empty() && request.DeviceInfo.empty() && request.Token.Token.empty();
@@ -529,7 +529,7 @@ AccessServer::Result AccessServer::keepLog(const Call& call) {
   // Senders need no ticket, so each user has files of their own. A phone numbers its logs by the
   // second.
   const std::string owner = call.user ? std::to_string(call.user) + '-' : "";
-  const std::string phone = base::toHex(base::sha1(call.client.phone)).substr(0, 8);
+  const std::string phone = base::toHex(call.client.phone).substr(0, 8);
   const std::string name = owner + phone + '-' + std::to_string(piece.batchId) + ".log";
   const bool isKept = part.offset <= piece.totalSize && logs_->write(name, part.offset, part.data);
   return {.code = isKept ? int16_t{0} : code::kNotKept};

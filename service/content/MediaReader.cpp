@@ -74,15 +74,16 @@ std::optional<MediaReader::Answer> MediaReader::ask(std::string_view sha1, OpenC
                                                     Patience patience) {
   const auto file = std::move(content).toFile();
   if (!file) return std::nullopt;
+  const bool isPatient = patience == Patience::full;
   {
-    std::unique_lock place(quick_, kLittlePatience);
-    if (!place && patience == Patience::full) place.lock();
-    if (place) {
-      if (auto answer = ask(idleOrNew(), request, *file, kMoment)) return answer;
-    }
+    const std::unique_lock place(quick_, isPatient ? kLongestReading : kLittlePatience);
+    if (!place) return std::nullopt;
+    if (auto answer = ask(idleOrNew(), request, *file, kMoment)) return answer;
   }
-  if (patience == Patience::little) return std::nullopt;
-  const std::lock_guard place(slow_);
+  if (!isPatient) return std::nullopt;
+  // Each that waits has a place of the server: hundreds of them would shut out all phones.
+  const std::unique_lock place(slow_, kLongestReading);
+  if (!place) return std::nullopt;
   // Once more, since the first reader may have ended for other reasons than this file.
   Process process = startReader();
   if (!process) return std::nullopt;

@@ -49,7 +49,6 @@ class MediaReader {
   class Places {
    public:
     explicit Places(int count) : free_(count) {}
-    void lock() { free_.acquire(); }
     bool try_lock_for(base::Millis time) { return free_.try_acquire_for(time); }
     void unlock() { free_.release(); }
 

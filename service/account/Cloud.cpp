@@ -156,6 +156,10 @@ class Cloud::Model {
         noteShownPictures(all);
       });
     });
+    // On a full disk, a long log would take what the login's database needs to be opened.
+    if (!reserve_) return;
+    while (logPages_ >= kLongLog && !shortenLog(true) && reserve_->free(true)) continue;
+    reserve_->leaveSome();
   }
 
   ~Model() { background_->stop(); }
@@ -256,9 +260,11 @@ class Cloud::Model {
 
   bool makeRoom(bool mayTakeAll) {
     const std::lock_guard lock(mutex_);
-    const bool hasRoom = logPages_ > 0 || (reserve_ && reserve_->give(mayTakeAll));
-    shortenLog(true);
-    return hasRoom;
+    // The log begins anew once the database has taken all that it holds, and may grow by that.
+    if (logPages_ > 0 && shortenLog(true)) return true;
+    if (!reserve_) return false;
+    if (logPages_ > 0 && reserve_->free(mayTakeAll) && shortenLog(true)) return true;
+    return reserve_->give(mayTakeAll);
   }
 
   void readAs(uint64_t user, Reader& reader, const std::function<void(Account&)>& work) {
@@ -273,13 +279,17 @@ class Cloud::Model {
   /// Moves the log to the database while nobody reads. Beside a reader, SQLite would move a part of
   /// it, sync the database only with the last part, and never move the first again: what a failed
   /// fsync had lost of that would be gone.
-  void shortenLog(bool waits) {
+  bool shortenLog(bool waits) {
     const auto searches = searches_.pause(waits);
     const auto lists = lists_.pause(waits);
-    if (!searches || !lists) return;
-    logPages_ = 0;  // when it fails, the next commit tries again
-    (void)sqlite3_wal_checkpoint_v2(records_.database.handle().getHandle(), "main",
-                                    SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+    if (!searches || !lists) return false;
+    int pages = 0;
+    int moved = 0;
+    const int result = sqlite3_wal_checkpoint_v2(records_.database.handle().getHandle(), "main",
+                                                 SQLITE_CHECKPOINT_PASSIVE, &pages, &moved);
+    const bool isEmpty = result == SQLITE_OK && moved == pages;
+    if (isEmpty) logPages_ = 0;  // else the next commit tries again
+    return isEmpty;
   }
 
   /// Thousands of contents go little by little, so that nobody has to wait for them.

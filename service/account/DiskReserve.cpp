@@ -10,8 +10,7 @@ namespace {
 
 constexpr int64_t kSize = 16 << 20;
 constexpr int64_t kPortion = 1 << 20;
-/// The rest is for the database, which may grow too.
-constexpr int64_t kPartOfLog = kPortion / 8 * 7;
+constexpr int64_t kPartOfLog = kPortion / 8 * 7;  // file systems need some room themselves
 constexpr uintmax_t kPlenty = 128 << 20;
 
 uintmax_t spaceIn(const std::filesystem::path& folder) {
@@ -43,14 +42,22 @@ bool DiskReserve::take() const {
   return file && ::posix_fallocate(file->descriptor(), 0, kSize) == 0;
 }
 
-bool DiskReserve::give(bool mayTakeAll) {
+void DiskReserve::leaveSome() {
+  if (spaceIn(file_.parent_path()) < kPortion) free(true);
+}
+
+bool DiskReserve::free(bool mayTakeAll) {
   isWhole_ = false;
   const auto file = base::File::open(file_, base::FileMode::readWrite);
   if (!file || file->size() < kPortion + (mayTakeAll ? 0 : kSize / 2)) return false;
-  const auto log = base::File::open(log_, base::FileMode::readWrite);
-  if (!log || !file->truncate(file->size() - kPortion)) return false;
   base::logWarning("cloud", "the disk is full; what can still be done is to delete");
-  return ::posix_fallocate(log->descriptor(), log->size(), kPartOfLog) == 0;
+  return file->truncate(file->size() - kPortion);
+}
+
+bool DiskReserve::give(bool mayTakeAll) {
+  const auto log = base::File::open(log_, base::FileMode::readWrite);
+  return log && free(mayTakeAll) &&
+         ::posix_fallocate(log->descriptor(), log->size(), kPartOfLog) == 0;
 }
 
 }  // namespace service

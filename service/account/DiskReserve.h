@@ -18,8 +18,12 @@ class DiskReserve {
 
   /// Takes the space while there is plenty.
   void fill();
-  /// Makes the log longer, for a change that has found no room. False when nothing is left: half of
-  /// it is for those that make room.
+  /// On a full disk, leaves a portion to other databases of the cloud.
+  void leaveSome();
+  /// Leaves a portion to the database. False when nothing is left: half of it is for those that
+  /// make room.
+  bool free(bool mayTakeAll);
+  /// Makes the log longer by a portion, for a change that is too large for it.
   bool give(bool mayTakeAll);
 
  private:

@@ -95,13 +95,17 @@ void namePhone(const QString& name) {
   platform::DeviceFacts::set(facts);
 }
 
-/// On a computer without a browser, a web page opens in the phone, also before a sign-in.
+/// Also before a sign-in.
+void openInPhone(const platform::Url& page) {
+  const auto screen = std::make_shared<WebViewController>();
+  screen->setLoadedURL(page);
+  shell::openPage(screen, ZVTransitionType::modal);
+}
+
 void openOnDesktop(const platform::Url& url) {
   if (QDesktopServices::openUrl(url.toQUrl())) return;
   if (!url.scheme().startsWith("http")) return ZVMessageTip::error("电脑上没有能打开它的程序");
-  const auto page = std::make_shared<WebViewController>();
-  page->setLoadedURL(url);
-  shell::openPage(page, ZVTransitionType::modal);
+  openInPhone(url);  // the computer has no browser
 }
 
 /// Links that leave the app go to the desktop's own programs, and to those that play the partners.
@@ -109,6 +113,10 @@ void installOtherApps(QMainWindow& window) {
   for (const char* const scheme : {"http", "https", "mailto", "file"}) {
     Application::shared()->urlOpener().install(scheme, openOnDesktop);
   }
+  // The messenger's own browser: the cloud gives the pages that it shares through to phones alone.
+  Application::shared()->urlOpener().install("mkxbrowser", [](const platform::Url& link) {
+    openInPhone(platform::Url(link.text().section("url=", 1)));
+  });
   using companions::CompanionApp;
   const std::shared_ptr<CompanionApp> apps[] = {CompanionApp::install<companions::GabbloApp>(),
                                                 CompanionApp::install<companions::KXApp>(),

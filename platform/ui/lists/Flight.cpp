@@ -9,6 +9,8 @@ namespace {
 constexpr double kSlowest = 15;    // points a second that nobody sees any more
 constexpr double kStiffness = 11;  // of the edge
 constexpr double kSwingSeconds = 0.75;
+constexpr double kSecondsByCode = 0.3;
+constexpr double kNear = 0.2;  // seen as there
 
 }  // namespace
 
@@ -45,7 +47,16 @@ Flight::Flight(double from, double speed, double target, double lowest, double h
   // As fast as the finger when it goes the same way, else a quick, soft move.
   const double wanted = speed * way_ > 0 ? std::abs(way_ / speed) : 0.12;
   fade_ = std::clamp(wanted, 0.07, kReach);
-  slowSeconds_ = seconds_ = fade_ * std::log(std::max(std::abs(way_) / 0.2, 2.0));
+  slowSeconds_ = seconds_ = fade_ * fadings();
+}
+
+Flight::Flight(double from, double target) : from_(from), way_(target - from) {
+  slowSeconds_ = seconds_ = kSecondsByCode;
+  fade_ = seconds_ / fadings();
+}
+
+double Flight::fadings() const {
+  return std::log(std::max(std::abs(way_) / kNear, 2.0));
 }
 
 double Flight::slowed(double seconds) const {

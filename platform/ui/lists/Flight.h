@@ -13,11 +13,15 @@ class Flight {
   /// Speed in points a second, seen from the content. `natural` is false when the delegate chose
   /// the target: then it is reached exactly.
   Flight(double from, double speed, double target, double lowest, double highest, bool natural);
+  /// By code: takes the same time however far it goes, so that others can count on it.
+  Flight(double from, double target);
 
   double at(double seconds) const;
   double seconds() const { return seconds_; }
 
  private:
+  /// How many time constants it takes until it is as good as there.
+  double fadings() const;
   double slowed(double seconds) const;
   double swung(double seconds, double edge, double away, double speed) const;
 

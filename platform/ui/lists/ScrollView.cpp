@@ -97,13 +97,11 @@ void ScrollView::setOffset(QPointF offset, bool animated) {
     return setBounds(QRectF(offset, size()));
   }
   const QPointF from = this->offset();
-  const double far = 1e9;
-  Glide glide{.x = Flight(from.x(), 0, offset.x(), -far, far, false),
-              .y = Flight(from.y(), 0, offset.y(), -far, far, false),
-              .start = 0,
-              .byCode = true,
-              .clock = nullptr};
-  start(std::move(glide));
+  start({.x = Flight(from.x(), offset.x()),
+         .y = Flight(from.y(), offset.y()),
+         .start = 0,
+         .byCode = true,
+         .clock = nullptr});
 }
 
 void ScrollView::setContentSize(QSizeF size) {

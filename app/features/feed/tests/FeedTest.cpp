@@ -306,7 +306,7 @@ TEST_F(FeedTest, AFailureDoesNotPassForTheEndOfTheList) {
 }
 
 TEST_F(FeedTest, TheButtonAnnouncesNewEntriesToWhoeverReadsFurtherDownAndReloadsOnce) {
-  addEntries(8);
+  addEntries(40);
   open();
   scrollToEnd();
   addFiles({"b.txt"});
@@ -330,6 +330,8 @@ TEST_F(FeedTest, TheButtonAnnouncesNewEntriesToWhoeverReadsFurtherDownAndReloads
   EXPECT_EQ(world.home.faults().count(kList), requests + 1);
   EXPECT_TRUE(driver.sees("b.txt"));
   EXPECT_FALSE(driver.sees(kNews));
+  EXPECT_EQ(phone.get([&] { return feed->collectionView()->offset(); }),
+            phone.get([&] { return feed->collectionView()->smallestOffset(); }));
 }
 
 TEST_F(FeedTest, NewsThatComeAsAFlingBeginsLeaveTheListAlone) {

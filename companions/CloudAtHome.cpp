@@ -18,4 +18,9 @@ void askCloudAtHome(const QByteArray& what, std::function<void(const QByteArray&
       platform::Queue::main());
 }
 
+QString signInQuestion() {
+  return "允许该应用使用示例帐号 " + platform::deploymentText("home.user") +
+         " 登录\n自己注册的帐号请从 其它登录方式 登录";
+}
+
 }  // namespace companions

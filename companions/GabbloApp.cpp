@@ -45,7 +45,7 @@ void GabbloApp::authorise(const Url& url, const QString& appId) {
     return Url(appId + "://oauth?" + (code.isEmpty() ? "" : "code=" + code + '&') +
                "state=" + state);
   };
-  decide({.action = "授权登录", .text = "允许该应用获得你的昵称和头像", .url = url},
+  decide({.action = "授权登录", .text = signInQuestion(), .url = url},
          [authoriser = authoriser_, linkWith](bool agreed) {
            if (!agreed) return linkWith("authdeny");
            authoriser([linkWith](const QString& code) {

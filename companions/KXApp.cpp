@@ -86,7 +86,7 @@ void KXApp::handLoginOver(const Url& url) {
                ? QuickLoginLink::cancellation(asked["scheme"])
                : QuickLoginLink::answer(asked["scheme"], QuickLoginLink::requestersKey, cipher);
   };
-  decide({.action = "授权登录", .text = "允许该应用使用你的帐号登录", .url = url},
+  decide({.action = "授权登录", .text = signInQuestion(), .url = url},
          [answerWith, account = account_](bool agreed) {
            if (!agreed) return answerWith(0, {});
            account([answerWith](uint64_t user, const QByteArray& tickets) {

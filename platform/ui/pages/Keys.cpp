@@ -142,7 +142,7 @@ bool goBack() {
   }
   NavigationController* const stack = page->navigationController();
   if (stack && goBackInStack(*stack)) return true;
-  if (pressButtonThatSays(*page->view(), {"取消", "关闭"})) return true;
+  if (pressButtonThatSays(*page->view(), {"取消", "关闭", "拒绝"})) return true;
   if (!page->presenting() || !page->mayGoBack()) return false;
   page->leave(true);
   return true;

@@ -337,10 +337,11 @@ void ZVNoteEditViewController::editAction() {
   followOtherDevices();
 }
 
-/// Between a click and the first letter there is time to hear of the latest text.
+/// Between a click and the first letter there is time to hear of the latest text. The list tells
+/// whether there is one: the text itself may be long.
 void ZVNoteEditViewController::editorViewDidTouched(ZVEditorView& editor) {
   ZVEditorViewController::editorViewDidTouched(editor);
-  followOtherDevices();
+  askForNews();
 }
 
 void ZVNoteEditViewController::stopEditing() {

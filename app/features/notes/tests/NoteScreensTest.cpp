@@ -1127,6 +1127,10 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUntilSomethingIsWritten) {
   writeElsewhere(note, "three");
   tap(QPointF(100, 300));
   EXPECT_EQ(page.html, "three");
+  const auto texts = [&] { return world.home.faults().count("14005"); };
+  const size_t fetched = texts();
+  for (int click = 0; click < 3; ++click) tap(QPointF(100, 300));
+  EXPECT_EQ(texts(), fetched) << "it has not changed";
   type(" slip");
   writeElsewhere(note, "four");
   driver.wait(70);

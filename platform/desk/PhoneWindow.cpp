@@ -21,7 +21,7 @@ using platform::Application;
 
 namespace {
 
-/// The phone takes files and links, but no folders.
+/// The phone takes files and links, and leaves folders that come with them.
 bool canOpen(const QUrl& url) {
   return !url.isLocalFile() || platform::files::isFile(url.toLocalFile());
 }
@@ -63,7 +63,7 @@ PhoneWindow::~PhoneWindow() = default;
 
 void PhoneWindow::dragEnterEvent(QDragEnterEvent* event) {
   const QList<QUrl> urls = event->mimeData()->urls();
-  if (!urls.isEmpty() && std::ranges::all_of(urls, canOpen)) acceptCopy(*event);
+  if (std::ranges::any_of(urls, canOpen)) acceptCopy(*event);
 }
 
 void PhoneWindow::dropEvent(QDropEvent* event) {

@@ -13,7 +13,6 @@
 #include "app/shell/Masked.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/ui/pages/Question.h"
 
@@ -27,13 +26,6 @@ constexpr int kModal = static_cast<int>(ZVTransitionType::modal);
 /// The partners' schemes open any other screen as the product's scheme does.
 bool namesOtherHost(const Url& url, const QString& ownHost) {
   return url.host() != ownHost && shell::features().linkHosts.contains(url.host());
-}
-
-/// Symbolic links and ".." are resolved first.
-bool liesInInbox(const QString& path) {
-  const QString inbox = QFileInfo(platform::documentsFolder() + "/Inbox").canonicalFilePath();
-  const QFileInfo file(QFileInfo(path).canonicalFilePath());
-  return file.isFile() && !inbox.isEmpty() && file.path() == inbox;
 }
 
 void offerToOtherApps(const QString& path) {
@@ -63,17 +55,15 @@ bool ZVWebSchemeHandler::openURL(const IncomingLink& link) const {
   return openHost("web", params);
 }
 
-bool ZVFileSchemeHandler::openURL(const IncomingLink& link) const {
-  if (!liesInInbox(link.url.path())) {
-    platform::logError(kModuleNone, "OpenURL打开失败" + shell::masked(link.url));
-    return false;
-  }
-  return openHostUnchecked(
-      "savefile", {{kFilePathKey, QVariant::fromValue(link.url)}, {kVcTransitionKey, kModal}});
+/// Symbolic links and ".." are resolved first.
+bool ZVFileSchemeHandler::liesInInbox(const Url& file) {
+  const QString inbox = QFileInfo(platform::documentsFolder() + "/Inbox").canonicalFilePath();
+  const QFileInfo own(QFileInfo(file.path()).canonicalFilePath());
+  return own.isFile() && !inbox.isEmpty() && own.path() == inbox;
 }
 
-void ZVFileSchemeHandler::discard(const Url& url) {
-  if (liesInInbox(url.path())) platform::files::remove(url.path());
+bool ZVFileSchemeHandler::offer(const QVariantList& files) {
+  return openHostUnchecked("savefile", {{kFilePathKey, files}, {kVcTransitionKey, kModal}});
 }
 
 bool ZVOfficeSchemeHandler::openURL(const IncomingLink& link) const {

@@ -10,12 +10,12 @@ class ZVWebSchemeHandler final : public ZVSchemeHandler {
   bool openURL(const IncomingLink& link) const override;
 };
 
-/// Offers to save a file that another app has put into the inbox.
+/// Offers to save files that other apps have put into the inbox.
 class ZVFileSchemeHandler final : public ZVSchemeHandler {
  public:
-  bool openURL(const IncomingLink& link) const override;
-  /// Deletes the file, if it lies in the inbox.
-  static void discard(const platform::Url& url);
+  static bool liesInInbox(const platform::Url& file);
+  /// All on one page.
+  static bool offer(const QVariantList& files);
 };
 
 /// The office app returns to a document: "zelvaroffice:host|key|value|key|value".

@@ -16,7 +16,7 @@ struct IncomingLink {
 /// handlers of the other schemes derive from it. Has no state; on the main thread.
 class ZVSchemeHandler {
  public:
-  /// The parameter with a file that was handed over, a platform::Url inside the inbox.
+  /// The parameter with the files that were handed over, each a platform::Url inside the inbox.
   static inline const QString kFilePathKey = QStringLiteral("filepath");
   /// The parameter with the address of a web page, an http or https platform::Url.
   static inline const QString kWebUrlKey = QStringLiteral("url");

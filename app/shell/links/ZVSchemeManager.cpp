@@ -15,12 +15,17 @@
 #include "base/Process.h"
 #include "platform/events/HandedFiles.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/foundation/text/Text.h"
 
 using platform::Url;
 using shell::masked;
 
 namespace {
+
+constexpr const char* kOffer = "offer";
+/// Longer than from the end of one copy to the start of the next.
+constexpr double kBetweenFilesSeconds = 0.1;
 
 bool isMainScreenReady() {
   return ZVLaunchingManager::sharedInstance()->mainVcDidshow() &&
@@ -37,7 +42,6 @@ ZVSchemeManager::ZVSchemeManager()
     : schemeHandlers_{
           {"http", std::make_shared<ZVWebSchemeHandler>()},
           {"https", std::make_shared<ZVWebSchemeHandler>()},
-          {"file", std::make_shared<ZVFileSchemeHandler>()},
           {"zelvarquicklogin", std::make_shared<ZVKXSchemeHandler>()},
           {ZVGabbloSchemeHandler::scheme(), std::make_shared<ZVGabbloSchemeHandler>()},
           {partners::kx::kMessengerScheme, std::make_shared<ZVKXShareSchemeHandler>()},
@@ -48,13 +52,15 @@ ZVSchemeManager::ZVSchemeManager()
           {"zelvarcmd", std::make_shared<ZVCMDSchemeHandler>()},
       } {
   observer_.observe(kOpenInSavePageDidCloseNotification, [this](const platform::Notification&) {
-    isOfferingFile_ = false;
-    if (isMainScreenReady()) offerNextFile();
+    isOfferingFiles_ = false;
+    if (isMainScreenReady()) offerFiles();
   });
-  observer_.observe(platform::kFileIsBeingReceived,
-                    [this](const auto&) { receivingTip_.show("正在接收文件..."); });
+  observer_.observe(platform::kFileIsBeingReceived, [this](const auto&) {
+    calls_.cancel(kOffer);
+    receivingTip_.show("正在接收文件...");
+  });
   observer_.observe(platform::kFileWasNotReceived, [this](const platform::Notification& note) {
-    receivingTip_.hide();
+    offerFilesSoon();
     ZVMessageTip::error(
         QString("无法接收“%1”，请检查设备存储空间").arg(note.value("name").toString()));
   });
@@ -93,12 +99,16 @@ bool ZVSchemeManager::handleOpenURL(const Url& url, bool fromLaunch, const QVari
   if (url.text().isEmpty()) return false;
   platform::logInfo(kModuleNone, "url scheme to invoke zelvar is " + masked(url));
 
-  const IncomingLink link{url, options, fromLaunch};
   if (url.isFile()) {
-    receivingTip_.hide();
-    files_.push_back({link, ZVLoginManager::sharedInstance()->uid()});
-    return isMainScreenReady() && (isOfferingFile_ || offerNextFile());
+    if (!ZVFileSchemeHandler::liesInInbox(url)) {
+      platform::logError(kModuleNone, "OpenURL打开失败" + masked(url));
+      return false;
+    }
+    files_.push_back({url, ZVLoginManager::sharedInstance()->uid()});
+    offerFilesSoon();
+    return isMainScreenReady();
   }
+  const IncomingLink link{url, options, fromLaunch};
   const ZVSchemeHandler& handler = schemeHandlerWithUrl(url);
   if (!handler.loginRequired() || isMainScreenReady()) return handler.openURL(link);
   pending_ = link;
@@ -108,21 +118,28 @@ bool ZVSchemeManager::handleOpenURL(const Url& url, bool fromLaunch, const QVari
 bool ZVSchemeManager::startPendingHandler() {
   const std::optional<IncomingLink> link = std::exchange(pending_, std::nullopt);
   if (link) schemeHandlerWithUrl(link->url).openURL(*link);
-  isOfferingFile_ = false;
-  return offerNextFile() || link.has_value();
+  isOfferingFiles_ = false;
+  return offerFiles() || link.has_value();
+}
+
+void ZVSchemeManager::offerFilesSoon() {
+  calls_.later(kOffer, kBetweenFilesSeconds, [this] {
+    receivingTip_.hide();
+    if (isMainScreenReady() && !isOfferingFiles_) offerFiles();
+  });
 }
 
 /// A page that saves its file leads to the folder, and closes the pages below it.
-bool ZVSchemeManager::offerNextFile() {
-  while (!files_.empty()) {
-    const HandedFile file = std::move(files_.front());
-    files_.pop_front();
-    if (!file.uid.isNull() && file.uid != ZVLoginManager::sharedInstance()->uid()) {
-      ZVFileSchemeHandler::discard(file.link.url);
-      continue;
+bool ZVSchemeManager::offerFiles() {
+  QVariantList offered;
+  for (const HandedFile& file : std::exchange(files_, {})) {
+    const bool isOwn = file.uid.isNull() || file.uid == ZVLoginManager::sharedInstance()->uid();
+    if (isOwn) {
+      offered << QVariant::fromValue(file.url);
+    } else {
+      platform::files::remove(file.url.path());
     }
-    isOfferingFile_ = schemeHandlerWithUrl(file.link.url).openURL(file.link);
-    if (isOfferingFile_) return true;
   }
-  return false;
+  isOfferingFiles_ = !offered.isEmpty() && ZVFileSchemeHandler::offer(offered);
+  return isOfferingFiles_;
 }

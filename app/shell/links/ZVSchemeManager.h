@@ -1,18 +1,19 @@
 #pragma once
 
 #include <QHash>
-#include <deque>
 #include <optional>
+#include <vector>
 
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/shared/views/messages/LoadingTip.h"
 #include "app/shell/links/ZVSchemeHandler.h"
 #include "platform/events/ApplicationDelegate.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 
 /// The one entry of all links, from outside and from within: picks the handler by the scheme. Of
 /// the links that need a signed-in user, the last one waits for the main screen. Files that other
-/// apps hand over all wait, and are offered one after another. On the main thread.
+/// apps hand over all wait, and those that came together are offered together. On the main thread.
 class ZVSchemeManager {
  public:
   static const std::shared_ptr<ZVSchemeManager>& sharedInstance();
@@ -32,21 +33,24 @@ class ZVSchemeManager {
 
  private:
   struct HandedFile {
-    IncomingLink link;
+    platform::Url url;
     /// Null when it came before the sign-in.
     QString uid;
   };
 
   const ZVSchemeHandler& schemeHandlerWithUrl(const platform::Url& url) const;
-  /// False when there is none.
-  bool offerNextFile();
+  /// Once no other file follows.
+  void offerFilesSoon();
+  /// False when there are none.
+  bool offerFiles();
 
   const QHash<QString, std::shared_ptr<const ZVSchemeHandler>> schemeHandlers_;
   /// Serves "zelvar", and all schemes that have no handler of their own.
   const ZVSchemeHandler generalHandler_{};
   std::optional<IncomingLink> pending_;
-  std::deque<HandedFile> files_;
-  bool isOfferingFile_ = false;
+  std::vector<HandedFile> files_;
+  bool isOfferingFiles_ = false;
   LoadingTip receivingTip_;
+  platform::DelayedCalls calls_;
   platform::Observer observer_{this};
 };

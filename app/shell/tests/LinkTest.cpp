@@ -145,7 +145,9 @@ TEST_F(Links, OnlyAFileFromTheInboxReachesTheSavePage) {
 
   onPhone([&](auto& app) { EXPECT_TRUE(app.openFile(file)); });
   ASSERT_TRUE(phone->driver().waitUntil([&] { return params.contains("filepath"); }));
-  EXPECT_TRUE(params["filepath"].value<Url>().path().endsWith("/Inbox/my file.txt"));
+  const QVariantList files = params["filepath"].toList();
+  ASSERT_EQ(files.size(), 1);
+  EXPECT_TRUE(files[0].value<Url>().path().endsWith("/Inbox/my file.txt"));
 }
 
 TEST_F(Links, TheWebKeyGoesOnlyToOwnDomainsOverHttps) {

@@ -249,21 +249,21 @@ TEST_F(Sharing, AFileGoesIntoTheFolderThatWasJustMadeForIt) {
   EXPECT_EQ(cloudListing(world), "Trip/");
 }
 
-TEST_F(Sharing, TwoFilesOfOneNameInOneSecondBothArriveOnceTheNetworkIsBack) {
+TEST_F(Sharing, TwoFilesOfOneNameBothArriveOnceTheNetworkIsBack) {
   world.setOnline(false);
   for (const char* content : {"first", "second"}) {
     drop("a.txt", content);
     driver.wait(0.01);
   }
   driver.wait(2);
-  tap({"保存", "保存"});
+  tap({"保存"});
   EXPECT_FALSE(driver.sees("Zelvar文件"));
   world.setOnline(true);
   driver.wait(60);
-  EXPECT_EQ(cloudListing(world), "a(1).txt a.txt");
+  EXPECT_EQ(cloudListing(world), "a-1.txt a.txt");
 }
 
-TEST_F(Sharing, EachOfSeveralDroppedFilesIsOfferedWheneverTheyCome) {
+TEST_F(Sharing, FilesThatAreDroppedTogetherAreOfferedTogetherWheneverTheyCome) {
   const auto dropTwo = [&](const std::string& first, const std::string& second) {
     drop(first, first);
     drop(second, second);
@@ -273,7 +273,8 @@ TEST_F(Sharing, EachOfSeveralDroppedFilesIsOfferedWheneverTheyCome) {
     return phone.get([] { return platform::files::list(platform::documentsFolder() + "/Inbox"); });
   };
   dropTwo("a.txt", "b.txt");
-  tap({"保存", "保存"});
+  EXPECT_TRUE(driver.sees("a.txt 等2个文件"));
+  tap({"保存"});
   driver.wait(10);
   EXPECT_EQ(cloudListing(world), "a.txt b.txt");
 
@@ -282,7 +283,7 @@ TEST_F(Sharing, EachOfSeveralDroppedFilesIsOfferedWheneverTheyCome) {
   EXPECT_EQ(inbox().size(), 2);
   phone.signIn(World::kUser);
   driver.wait(4);
-  tap({"保存", "保存"});
+  tap({"保存"});
   driver.wait(10);
   EXPECT_EQ(cloudListing(world), "a.txt b.txt c.txt d.txt");
 
@@ -344,9 +345,9 @@ TEST_F(Sharing, AKillLeavesOnlyTheCopiesThatUploadsNeed) {
   tap({"保存"});
   drop("shown.txt", "shown");
   drop("next.txt", "next");
-  driver.waitFor("shown.txt");
+  driver.waitFor("shown.txt 等2个文件");
   driver.wait(1);
-  EXPECT_EQ(receivedFiles(), QStringList({"next.txt", "saved.txt", "shown.txt"}));
+  EXPECT_EQ(receivedFiles(), QStringList({"saved.txt", "next.txt", "shown.txt"}));
 
   phone.restart();
   driver.wait(5);

@@ -65,21 +65,23 @@ void logSave(const ZelvarDir& dir, const QString& shareKey) {
 ui::PagePtr Page::viewControllerWithUserInfos(const QVariantMap& params) {
   if (params.isEmpty()) return nullptr;
   if (params.contains("filepath")) {
-    const auto url = params["filepath"].value<platform::Url>();
-    if (!url.isFile()) return nullptr;
-    return std::make_shared<Page>(ZVOpenInFile::buildOpenInFileWithFileURL(url));
+    QList<ZVOpenInFile> files;
+    for (const QVariant& url : params["filepath"].toList()) {
+      files << ZVOpenInFile::buildOpenInFileWithFileURL(url.value<platform::Url>());
+    }
+    return files.isEmpty() ? nullptr : std::make_shared<Page>(files);
   }
   const auto text = [&](const char* key) { return params.value(key).toString(); };
-  return std::make_shared<Page>(ZVOpenInFile{.name = text("title"),
-                                             .size = platform::integerValue(text("file_size")),
-                                             .thumbUrl = webAddress(text("thumb_url")),
-                                             .shareKey = text("share_key"),
-                                             .isNote = text("kind") == "note"});
+  const ZVOpenInFile share{.name = text("title"),
+                           .size = platform::integerValue(text("file_size")),
+                           .thumbUrl = webAddress(text("thumb_url")),
+                           .shareKey = text("share_key"),
+                           .isNote = text("kind") == "note"};
+  return std::make_shared<Page>(QList{share});
 }
 
-Page::OpenInSaveFileViewController(ZVOpenInFile savedFile)
-    : savedFile_(std::move(savedFile)),
-      historyPathArrary_(ZVFileManager::openInFileDirs<ZelvarDir>()) {
+Page::OpenInSaveFileViewController(QList<ZVOpenInFile> files)
+    : files_(std::move(files)), historyPathArrary_(ZVFileManager::openInFileDirs<ZelvarDir>()) {
   setTitle("Zelvar文件");
   addRootIfEmpty();
 }
@@ -89,8 +91,9 @@ Page::~OpenInSaveFileViewController() {
     platform::NotificationCenter::shared()->postLater(kOpenInSavePageDidCloseNotification);
   }
   if (isUploading_) return;
-  platform::Queue::global().async(
-      [path = savedFile_.sourcePath] { ZVFileManager::removeOpenInCopy(path); });
+  platform::Queue::global().async([files = files_] {
+    for (const ZVOpenInFile& file : files) ZVFileManager::removeOpenInCopy(file.sourcePath);
+  });
 }
 
 // --- The view ---
@@ -119,9 +122,13 @@ void Page::addFileInformation() {
     line->setTruncation(ui::Truncation::middle);
     return line;
   };
-  nameLabel_ = addLine(savedFile_.name, 17, Qt::black);
-  sizeLabel_ = addLine(formatFileSize(savedFile_.size), 14, colors::detail);
-  sizeLabel_->setHidden(savedFile_.size <= 0);
+  QString name = savedFile_.name;
+  if (files_.size() > 1) name += QString(" 等%1个文件").arg(files_.size());
+  nameLabel_ = addLine(name, 17, Qt::black);
+  int64_t size = 0;
+  for (const ZVOpenInFile& file : files_) size += file.size;
+  sizeLabel_ = addLine(formatFileSize(size), 14, colors::detail);
+  sizeLabel_->setHidden(size <= 0);
 
   view()->add(icon_);
   icon_->setContentMode(ui::ContentMode::fit);
@@ -291,8 +298,9 @@ void Page::saveLocalFile(const ZelvarDirPtr& dir) {
 void Page::upload(const ZelvarDirPtr& dir, bool force, bool jumps) {
   saveButton_->setEnabled(false);
   isUploading_ = true;
-  ZVUploadManager::sharedInstance()->uploadFile(savedFile_.sourcePath, savedFile_.name,
-                                                dir->dirkey(), force);
+  for (const ZVOpenInFile& file : files_) {
+    ZVUploadManager::sharedInstance()->uploadFile(file.sourcePath, file.name, dir->dirkey(), force);
+  }
   jumps ? delayDismissAll(dir) : dismissAll();
 }
 

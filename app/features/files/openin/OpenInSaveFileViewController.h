@@ -14,19 +14,20 @@
 inline const QString kOpenInSavePageDidCloseNotification =
     QStringLiteral("OpenInSavePageDidCloseNotification");
 
-/// Saves one file from another app, or the content of a share link, into a folder of the user's
-/// cloud: one of the last four used, or any other. Main thread.
+/// Saves files from other apps, or the content of a share link, into a folder of the user's cloud:
+/// one of the last four used, or any other. Main thread.
 class OpenInSaveFileViewController final : public ui::ViewController,
                                            public ui::TableDataSource,
                                            public ui::TableDelegate,
                                            public UploadChooseDirectoryViewControllerDelegate,
                                            public ZVSchemeHandlerDelegate {
  public:
-  /// The file of "filepath" is moved, so that parameter counts only as the platform::Url that the
-  /// router makes of a file in the inbox.
+  /// The files of "filepath" are moved, so that parameter counts only as the list of platform::Url
+  /// that the router makes of files in the inbox.
   static ui::PagePtr viewControllerWithUserInfos(const QVariantMap& params);
 
-  explicit OpenInSaveFileViewController(ZVOpenInFile savedFile);
+  /// At least one.
+  explicit OpenInSaveFileViewController(QList<ZVOpenInFile> files);
   ~OpenInSaveFileViewController() override;
 
   ZVTransitionType transitionType() const override { return ZVTransitionType::modal; }
@@ -60,8 +61,9 @@ class OpenInSaveFileViewController final : public ui::ViewController,
   void delayDismissAll(const ZelvarDirPtr& dir);
   void dismissAll(const ZelvarDirPtr& jumpTo = nullptr);
 
-  const ZVOpenInFile savedFile_;
-  /// The file is the upload's then.
+  const QList<ZVOpenInFile> files_;
+  const ZVOpenInFile& savedFile_ = files_.front();  // the only one of a link
+  /// The files are the uploads' then.
   bool isUploading_ = false;
   ZelvarDirList historyPathArrary_;
   QHash<QByteArray, QString> paths_;  // by the folders' keys

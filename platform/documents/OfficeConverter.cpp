@@ -26,9 +26,12 @@ case $document in *.csv)
   charset=76  # UTF-8; 85 is GB18030
   iconv -f UTF-8 $document >/dev/null || charset=85
   tab=$(printf '\t')
-  case $(head -n 1 $document | sed 's/"[^"]*"//g') in
-    *$tab*) separator=9 ;;
-    *\;*) separator=59 ;;  # beside numbers like 1,5
+  line='
+'
+  # Of the first two lines: a heading may have other signs in its words.
+  case $(sed -n 's/"[^"]*"//g; 1{p;$p}; 2{p;q}' $document) in
+    *$tab*$line*$tab*) separator=9 ;;
+    *\;*$line*\;*) separator=59 ;;  # beside numbers like 1,5
     *) separator=44 ;;
   esac
   convert "--infilter=Text - txt - csv (StarCalc):$separator,34,$charset" --convert-to fods

@@ -104,6 +104,7 @@ TEST_F(Documents, TablesOfTextAreReadInTheirOwnCharacters) {
     EXPECT_EQ(page(table), utf8) << table;
   }
   EXPECT_EQ(page("1,5;2,5\n"), page("\"1,5\",\"2,5\"\n"));
+  EXPECT_EQ(page("a; b,c\n1,2\n"), page("\"a; b\",c\n1,2\n"));
 }
 
 TEST_F(Documents, DamagedAndLockedOfficeFilesGiveNoPages) {

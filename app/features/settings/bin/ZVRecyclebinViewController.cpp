@@ -79,7 +79,7 @@ void ZVRecyclebinViewController::request(const Load& load) {
     if (request != request_) return;
     error ? didFailToLoad(error) : didReceivePage(load, items, isLast || items.isEmpty());
   };
-  const auto missing = static_cast<int64_t>(load.wanted) - static_cast<int64_t>(load.listed.size());
+  const auto missing = static_cast<int64_t>(load.wanted) - load.position;
   ZVRecycleBinManager::requestRecycleListByOffSet(
       load.position, awaitsAll_ ? kLargestPage : std::clamp(missing, kPageSize, kLargestPage),
       viewOrder_ == BinOrder::expiryTime, weakly(answered));

@@ -185,6 +185,9 @@ TEST_F(RecycleBin, StaysAsLongAsItIsWhenItIsLoadedAgain) {
   constexpr int kMoreThanAPage = 1150;  // of the service's largest
   fill(kMoreThanAPage);
   open({"回收站"});
+  loadMore();
+  loadMore();
+  EXPECT_EQ(listed().size(), 300) << "a hundred each time";
   while (listed().size() < kMoreThanAPage) loadMore();
   phone.run([&] { page().beginLoadData(true); });
   rest();

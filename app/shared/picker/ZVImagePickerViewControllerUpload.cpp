@@ -148,7 +148,8 @@ void Picker::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
 // --- The upload ---
 
 void Picker::beginUploadAction(ZVUploadToolBar& bar) {
-  if (!CloudNetworkUtils::is3G()) return startUpload(bar, false);
+  const bool costs = CloudNetworkUtils::is3G() && !selectedSet().isEmpty();
+  if (!costs) return startUpload(bar, false);
   askForCellular(weakly([this, &bar] { startUpload(bar, true); }), navigationController());
 }
 

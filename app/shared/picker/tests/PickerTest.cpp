@@ -253,8 +253,10 @@ TEST_F(PickerTest, ThePreviewSharesTheSelectionAndTheQuality) {
   addVideo();
   present({.isFromShareAlbum = true, .delegate = chooser});
   preview("v.mp4");
+  roll.setCellular(true);
   driver.tap("分享");
   driver.waitFor("没有选中上传文件");
+  roll.setCellular(false);
   driver.wait(3);
   EXPECT_FALSE(driver.sees("高清视频"));
   tap(ui::picture("preview_check_off"));

@@ -21,8 +21,10 @@ LoadingTitleView::LoadingTitleView(const QString& title)
       titleLoadingView_(add(std::make_shared<XKActivityIndicatorView>())) {
   titleButton_->setFont(ui::systemFont(17));
   titleButton_->setTitleColor(Qt::white);
-  titleButton_->setDimsWhenPressed(false);
-  titleImageButton_->setDimsWhenPressed(false);
+  for (const auto& button : {titleButton_, titleImageButton_}) {
+    button->setDimsWhenPressed(false);
+    button->setTakesDoubleClicks(false);  // they open and close a menu
+  }
   titleLoadingView_->setImageName("loading_navbar.png");
 }
 

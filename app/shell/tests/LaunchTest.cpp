@@ -210,7 +210,9 @@ class Tabs : public ShellTest {
 TEST_F(Tabs, AreRememberedAndTellTheirPageOfARepeatedTap) {
   EXPECT_TRUE(driver().sees("recent page"));
   driver().tap("照片");
-  EXPECT_TRUE(events.empty());
+  driver().tap("照片");
+  EXPECT_TRUE(events.empty()) << "a double click";
+  driver().wait(1);
   driver().tap("照片");
   EXPECT_EQ(takeEvents(), Events{"again"});
   restart();

@@ -33,7 +33,7 @@ bool Control::isNear(const Touch& touch) const {
 }
 
 void Control::touchesBegan(const Touch& touch) {
-  if (!enabled_ || tracking_) return;
+  if (!enabled_ || tracking_ || (touch.taps > 1 && !takesDoubleClicks_)) return;
   tracking_ = beginTracking(touch);
   if (!tracking_) return;
   setHighlighted(true);

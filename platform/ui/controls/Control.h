@@ -22,6 +22,9 @@ class Control : public View {
   bool isHighlighted() const { return highlighted_; }
   virtual void setHighlighted(bool highlighted) { change(highlighted_, highlighted); }
 
+  /// One that a second press takes back counts a double click as one.
+  void setTakesDoubleClicks(bool takes) { takesDoubleClicks_ = takes; }
+
   void on(ControlEvent event, Handler handler);
   void onTap(Handler handler) { on(ControlEvent::upInside, std::move(handler)); }
   void offAll();
@@ -52,6 +55,7 @@ class Control : public View {
   bool selected_ = false;
   bool highlighted_ = false;
   bool tracking_ = false;
+  bool takesDoubleClicks_ = true;
 };
 
 }  // namespace ui

@@ -28,6 +28,7 @@ struct TabBar::Tab final : public Control {
   std::shared_ptr<Label> badge = add(std::make_shared<Label>());
 
   Tab() {
+    setTakesDoubleClicks(false);  // the second would lead to its first page
     picture->setContentMode(ContentMode::center);
     title->setAlignment(Qt::AlignHCenter);
     badge->setAlignment(Qt::AlignHCenter);

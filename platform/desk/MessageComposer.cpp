@@ -74,9 +74,10 @@ class Form final : public ui::ViewController {
   }
 
   QStringList typedRecipients() const {
-    // Within a number, a blank has no seven digits on both sides.
+    // Within a number, a blank has no seven digits on both sides, nor eleven with blanks of theirs.
     const QRegularExpression between(isMail() ? "[,;，；、\\h]"
-                                              : "[,;，；、]|\\h+(?=\\+)|(?<=\\d{7})\\h+(?=\\d{7})");
+                                              : "[,;，；、]|\\h+(?=\\+)|(?<=\\d{7})\\h+(?=\\d{7})|"
+                                                "(\\d\\h*){10}\\d\\K\\h+(?=(\\d\\h*){11})");
     QStringList typed = recipients->text().split(between);
     if (!isMail()) std::ranges::transform(typed, typed.begin(), platform::dialledNumber);
     typed.removeAll(QString());

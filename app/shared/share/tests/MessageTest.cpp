@@ -67,6 +67,7 @@ TEST_F(Messages, GoToEachRecipientAsPeopleWriteThem) {
       {false, "139 1234 5678\n１３８ 1234 5678、10086", "13912345678, 13812345678, 10086"},
       {false, "13912345678 13812345678 +86 13712345678",
        "13912345678, 13812345678, +8613712345678"},
+      {false, "139 1234 5678 138 1234 5678", "13912345678, 13812345678"},
       {true, "ada@a.test bob@b.test，eve@c.test", "ada@a.test, bob@b.test, eve@c.test"},
       {true, "ada@a.test\nbob@b.test", "ada@a.test, bob@b.test"},
   };

@@ -24,6 +24,9 @@ struct SharedView {
     std::string videoId = {};
     /// Of a photo or a video: the address of a picture as wide as a page.
     std::string pictureUrl = {};
+    /// Of that picture, in any unit; 0 when they are not known.
+    uint32_t width = 0;
+    uint32_t height = 0;
   };
   struct Note {
     /// As its author's client wrote it: untrusted.

@@ -5,6 +5,7 @@
 #include "base/Digest.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
+#include "service/account/Items.h"
 #include "service/account/Notes.h"
 #include "service/account/Sql.h"
 #include "service/account/Values.h"
@@ -190,9 +191,10 @@ void Share::list(const std::vector<Entry>& entries, SharedView& view) const {
     if (entry.isFolder) {
       view.items.push_back({ItemKind::folder, entry.name, 0, urlOf(base::toHex(entry.key))});
     } else {
+      const zelvar::FileExtInfo media = mediaOf(entry);
       view.items.push_back({ItemKind::file, entry.name, entry.size, addressOf(entry),
                             entry.kind == FileKind::film ? entry.key : std::string(),
-                            pictureOf(entry)});
+                            pictureOf(entry), media.width(), media.height()});
     }
   }
 }

@@ -20,7 +20,7 @@ input { all: revert; pointer-events: none }  /* a note's boxes are its author's 
 .items { padding: 0 } .items small { flex: none }
 .items li { display: flex; flex-wrap: wrap; gap: 8px 16px; justify-content: space-between;
             align-items: baseline; padding: 11px 0; border-top: 1px solid #e5e5e5 }
-.items img, .items video { flex: 0 0 100%; max-height: 70vh; object-fit: contain }
+.items img, .items video { flex: 0 0 100%; height: auto; max-height: 70vh; object-fit: contain }
 .items button { width: auto; height: auto; margin: 0; padding: .5em .8em; color: #e64340;
                 background: #f4f5f7; white-space: nowrap }
 .items button:disabled { color: #888a8c }
@@ -72,14 +72,22 @@ std::string titleOf(const std::string& first, size_t count) {
          (count > 1 ? "等" + std::to_string(count) + "项" : std::string());
 }
 
+/// Keeps its room, or what stands below would move when it comes.
+std::string sizeOf(const Item& item) {
+  if (item.width == 0) return {};
+  return " width=\"" + std::to_string(item.width) + "\" height=\"" + std::to_string(item.height) +
+         "\"";
+}
+
 /// A browser plays a video here. The client, which gets no address of it, has a page for that.
 std::string pictureOf(const Item& item) {
   if (item.pictureUrl.empty()) return {};
   if (item.videoId.empty() || item.url.empty()) {
-    return "<img loading=\"lazy\" alt=\"\" src=\"" + escaped(item.pictureUrl) + "\">";
+    return "<img loading=\"lazy\" alt=\"\"" + sizeOf(item) + " src=\"" + escaped(item.pictureUrl) +
+           "\">";
   }
-  return "<video controls preload=\"none\" poster=\"" + escaped(item.pictureUrl) + "\" src=\"" +
-         escaped(item.url) + "\"></video>";
+  return "<video controls preload=\"none\"" + sizeOf(item) + " poster=\"" +
+         escaped(item.pictureUrl) + "\" src=\"" + escaped(item.url) + "\"></video>";
 }
 
 std::string rowOf(const std::string& key, const std::string& place, const Item& item) {

@@ -141,6 +141,7 @@ TEST_F(SharePageTest, ShowsPhotosAndVideosWhereverItIsOpened) {
   const std::string link = makeLink(ada);
   const std::string inBrowser = get(link);
   EXPECT_TRUE(has(get(sourceIn(inBrowser, "<img loading")), "image/jpeg")) << inBrowser;
+  EXPECT_TRUE(has(inBrowser, "width=\"40\" height=\"30\"")) << "its room until it comes";
   EXPECT_TRUE(get(sourceIn(inBrowser, "<video")).ends_with("video")) << inBrowser;
   EXPECT_FALSE(has(inBrowser, "zelvar://")) << "nothing there would open it";
 

@@ -193,7 +193,7 @@ void ZVNoteEditViewController::viewWillDisappear(bool animated) {
 void ZVNoteEditViewController::updateBars() {
   const bool isNew = noteWrapper_->isNewNote();
   const bool isBlank = isNew && !noteWrapper_->note() && !hasBody_ && titleField_->text().isEmpty();
-  editButton().setHidden(isBlank);
+  editButton().setHidden(isBlank || editLock_);
   editButton().setEnabled(canEdit());
   editButton().setAlpha(canEdit() ? 1 : 0.4);
   bottomToolBar_->setHidden(isNew || showsFormattingBar_);
@@ -521,6 +521,7 @@ QString ZVNoteEditViewController::titleToSave() const {
 
 /// A save during another one is queued too: the queue makes one note of both.
 bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
+  if (editLock_) return false;
   if (!body) {
     ZVMessageTip::error("无法读取笔记内容，尚未保存");
     return false;
@@ -533,6 +534,13 @@ bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
   hasSaveFailed_ = false;
   for (const QString& source : body->imageUrls) unsavedPictures_.removeAll(source);
   return true;
+}
+
+void ZVNoteEditViewController::setEditLock(bool isLocked) {
+  editLock_ = isLocked;
+  updateBars();
+  platform::logInfo(kModuleNote,
+                    QString("[setEditLock] hidden: %1").arg(int{editButton().isHidden()}));
 }
 
 /// The body is never replaced: the user may have gone on typing.

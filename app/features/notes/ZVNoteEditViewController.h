@@ -30,6 +30,9 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void viewWillDisappear(bool animated) override;
   /// While editing, the cancel item asks what is to become of the text.
   bool mayGoBack() override { return !isEditing(); }
+  /// Hides the button that edits and saves, and lets nothing be saved. The app does not use it: a
+  /// note can be corrected while it is still on its way.
+  void setEditLock(bool isLocked);
 
  private:
   enum class Content { missing, fetching, fetched, enteringPage, inPage };
@@ -102,6 +105,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   bool hasBody_ = false;
   bool showsFormattingBar_ = false;
   bool hasSaveFailed_ = false;
+  bool editLock_ = false;
   NoteDraft draft_;
   platform::DelayedCalls calls_;
   platform::Timer newsTimer_;

@@ -153,10 +153,11 @@ void Sheet::viewDidAppear(bool) {
   animateOpen(true);
 }
 
-void Sheet::dismissPopup() {
+void Sheet::dismissWithCompletion(std::function<void()> completion) {
   if (std::exchange(isClosing_, true)) return;
   observer_.removeAll();
-  animateOpen(false, [self = ui::strong(this)](bool) {
+  animateOpen(false, [self = ui::strong(this), completion = std::move(completion)](bool) {
+    if (completion) completion();
     self->view()->removeFromParent();
     base::shared<Shown>()->sheet = nullptr;
   });

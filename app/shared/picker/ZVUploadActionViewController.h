@@ -32,8 +32,9 @@ class ZVUploadActionViewController final : public ui::ViewController,
 
   /// Where uploads and a new folder go; the user's root when none is set.
   void setCurrentDir(ZelvarDirPtr dir) { currentDir_ = std::move(dir); }
-  /// Only the first call counts.
-  void dismissPopup() override;
+  /// Calls the completion once the sheet has closed. Only the first call counts.
+  void dismissWithCompletion(std::function<void()> completion);
+  void dismissPopup() override { dismissWithCompletion({}); }
 
   void viewDidLoad() override;
   void viewDidAppear(bool animated) override;

@@ -38,6 +38,7 @@ std::shared_ptr<ui::Button> ZVScreenLockButtonPanelView::addDigitKey(int digit) 
     if (const auto receiver = delegate.lock()) receiver->numButtonAction(digit);
   });
   key->setFont(ui::lightFont(36));
+  key->setTitleInsets({0, 0, 0, 4});  // digits need no room below their line
   const std::tuple<ButtonState, QColor, const char*> looks[] = {
       {ButtonState::normal, kKeyColor, "bg_number_nor.png"},
       {ButtonState::highlighted, Qt::white, "bg_number_pressed.png"},

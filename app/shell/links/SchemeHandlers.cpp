@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "app/common/LogModules.h"
+#include "app/features/files/directory/ZVDirectoryViewController.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ShareableLog.h"
 #include "app/services/account/TrustedLinks.h"
@@ -11,6 +12,7 @@
 #include "app/shared/share/partners/KXSharing.h"
 #include "app/shell/Features.h"
 #include "app/shell/Masked.h"
+#include "app/shell/ShownPage.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Folders.h"
@@ -63,7 +65,11 @@ bool ZVFileSchemeHandler::liesInInbox(const Url& file) {
 }
 
 bool ZVFileSchemeHandler::offer(const QVariantList& files) {
-  return openHostUnchecked("savefile", {{kFilePathKey, files}, {kVcTransitionKey, kModal}});
+  QVariantMap params{{kFilePathKey, files}, {kVcTransitionKey, kModal}};
+  // Whoever drops a file onto an open folder means that one.
+  const auto* const open = dynamic_cast<ZVDirectoryViewController*>(shell::topViewController());
+  if (open) params["folder"] = QVariant::fromValue(open->currentDir());
+  return openHostUnchecked("savefile", params);
 }
 
 bool ZVOfficeSchemeHandler::openURL(const IncomingLink& link) const {

@@ -217,6 +217,15 @@ TEST_F(Sharing, ADroppedFileIsUploadedAndTheOriginalStays) {
   EXPECT_EQ(base::readFile(original.toStdString()), picture);
 }
 
+TEST_F(Sharing, AFileThatIsDroppedOnAnOpenFolderGoesThere) {
+  const std::string docs = world.addFolder("docs");
+  tap({"文件", "docs"});
+  drop("a.txt", "a");
+  tap({"保存"});
+  driver.wait(10);
+  EXPECT_EQ(cloudListing(world, docs), "a.txt");
+}
+
 TEST_F(Sharing, AFolderThatWasDeletedSinceIsNotOfferedAgain) {
   const std::string docs = world.addFolder("docs");
   drop("a.txt", "a");

@@ -69,7 +69,11 @@ ui::PagePtr Page::viewControllerWithUserInfos(const QVariantMap& params) {
     for (const QVariant& url : params["filepath"].toList()) {
       files << ZVOpenInFile::buildOpenInFileWithFileURL(url.value<platform::Url>());
     }
-    return files.isEmpty() ? nullptr : std::make_shared<Page>(files);
+    if (files.isEmpty()) return nullptr;
+    const auto page = std::make_shared<Page>(files);
+    const auto folder = params["folder"].value<ZelvarDirPtr>();
+    if (folder) page->updateOpenInHistoryPathWithDir(folder);
+    return page;
   }
   const auto text = [&](const char* key) { return params.value(key).toString(); };
   const ZVOpenInFile share{.name = text("title"),

@@ -23,7 +23,7 @@ class OpenInSaveFileViewController final : public ui::ViewController,
                                            public ZVSchemeHandlerDelegate {
  public:
   /// The files of "filepath" are moved, so that parameter counts only as the list of platform::Url
-  /// that the router makes of files in the inbox.
+  /// that the router makes of files in the inbox. "folder" is the one to offer first, if any.
   static ui::PagePtr viewControllerWithUserInfos(const QVariantMap& params);
 
   /// At least one.

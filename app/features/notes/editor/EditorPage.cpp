@@ -1,6 +1,7 @@
 #include "app/features/notes/editor/EditorPage.h"
 
 #include <QCryptographicHash>
+#include <QDir>
 #include <QFile>
 
 #include "platform/foundation/Deployment.h"
@@ -18,6 +19,22 @@ QByteArray resource(const QString& name) {
   return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
+/// Joins the page's own scripts and its libraries, which name each other as in the programs that
+/// these were written for.
+QByteArray editorScript() {
+  QByteArray script =
+      "'use strict'; const scripts = {}; const modules = {};"
+      "function require(name) {"
+      "  if (!modules[name]) scripts[name](modules[name] = {exports: {}}, modules[name].exports);"
+      "  return modules[name].exports;"
+      "}\n";
+  for (const QString& file : QDir(":/editor/page").entryList({"*.js"})) {
+    script += "scripts['" + file.chopped(3).toUtf8() + "'] = (module, exports) => {\n" +
+              resource(file) + "};\n";
+  }
+  return script + "require('editor');";
+}
+
 }  // namespace
 
 QString addSlashes(QString text) {
@@ -30,7 +47,7 @@ QString addSlashes(QString text) {
 }
 
 void EditorPage::load() const {
-  const QByteArray script = resource("editor.js");
+  static const QByteArray script = editorScript();
   const QByteArray hash = QCryptographicHash::hash(script, QCryptographicHash::Sha256).toBase64();
   const QString style = platform::kForeignHtmlStyle + QString(resource("editor.css"));
   const QString page = QString(resource("editor.html")).arg(QString(hash), style, QString(script));

@@ -243,6 +243,7 @@ void ZVEditorView::removeVideo(const QString& videoId) const {
 // --- Scrolling ---
 
 void ZVEditorView::refreshVisibleViewportAndContentSize() {
+  page_.send("ZVEditor.refreshVisibleViewportSize();");
   page_.ask("$(document.body).height();", weakly([this](const QVariant& bodyHeight) {
               if (!bodyHeight.isValid()) return;
               webView_->scrollView().setContentSize({width(), bodyHeight.toDouble()});

@@ -58,6 +58,14 @@ class ZVEditorView final : public ui::View,
   const Selected& selected() const { return selected_; }
   bool isSelectionALink() const { return !selected_.linkURL.isNull(); }
 
+  /// The line of the caret, in the page's coordinates; none where something is selected. The app
+  /// does not use it: the page scrolls there by itself.
+  struct Caret {
+    float yOffset = 0;
+    float height = 0;
+  };
+  const std::optional<Caret>& caret() const { return caret_; }
+
   // Editing
   void undo() { change("ZVEditor.undo();"); }
   void redo() { change("ZVEditor.redo();"); }
@@ -109,6 +117,7 @@ class ZVEditorView final : public ui::View,
   void handleDOMLoadedCallback(const Callback&);
   void handleTextUsedCallback(const Callback&);
   void handleInputCallback(const Callback& callback);
+  void handleSelectionChangedCallback(const Callback& callback);
   void handleSelectionStyleCallback(const Callback& callback);
   void handleNewFieldCallback(const Callback& callback);
   void handleLinkTappedCallback(const Callback& callback);
@@ -144,6 +153,7 @@ class ZVEditorView final : public ui::View,
   std::unique_ptr<ZVEditorField> contentField_;
   ui::ViewPtr accessoryView_;
   Selected selected_;
+  std::optional<Caret> caret_;
   bool editable_ = false;
   bool wantsKeys_ = false;
   bool isPageRequested_ = false;

@@ -45,6 +45,13 @@ class ZVEditorView::Callback {
     return {};
   }
 
+  std::optional<Caret> caret() const {
+    const QString yOffset = (*this)["yOffset"];
+    const QString height = (*this)["height"];
+    if (yOffset.isNull() || height.isNull()) return std::nullopt;
+    return Caret{.yOffset = yOffset.toFloat(), .height = height.toFloat()};
+  }
+
   const QStringList items;
 };
 
@@ -80,6 +87,7 @@ bool ZVEditorView::handleWebViewCallbackURL(const QString& url) {
   static const QHash<QString, void (View::*)(const Callback&)> callbackHandles = {
       {"callback-dom-loaded", &View::handleDOMLoadedCallback},
       {"callback-input", &View::handleInputCallback},
+      {"callback-selection-changed", &View::handleSelectionChangedCallback},
       {"callback-selection-style", &View::handleSelectionStyleCallback},
       {"callback-new-field", &View::handleNewFieldCallback},
       {"callback-link-tap", &View::handleLinkTappedCallback},
@@ -123,8 +131,13 @@ void ZVEditorView::handleTextUsedCallback(const Callback&) {
 }
 
 void ZVEditorView::handleInputCallback(const Callback& callback) {
+  caret_ = callback.caret();
   if (!callback["id"].isNull()) tell(&Delegate::editorTextDidChange);
   refreshVisibleViewportAndContentSize();
+}
+
+void ZVEditorView::handleSelectionChangedCallback(const Callback& callback) {
+  caret_ = callback.caret();
 }
 
 void ZVEditorView::handleSelectionStyleCallback(const Callback& callback) {

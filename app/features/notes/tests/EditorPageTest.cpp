@@ -103,6 +103,22 @@ class EditorPageTest : public testing::Test {
   void follow(const QString& theirs, const std::optional<QString>& known = {}) {
     editor().followContents(known.value_or(body().html), theirs, [](const auto&) {});
   }
+  /// As a click on the check box of that line does.
+  void tick(int line) {
+    const QString box = QString("document.querySelectorAll('.task')[%1]").arg(line);
+    evaluate("{ const {x, y} = " + box + ".getBoundingClientRect(); " + box +
+             ".dispatchEvent(new MouseEvent('click', {bubbles: true, clientX: x + 9, "
+             "clientY: y + 9})) }");
+  }
+  /// Selects what stands between two bars, or puts the caret in the place of one. The bars go.
+  void selectBars() {
+    evaluate(
+        "{ const {act, selectBetween} = require('text'); const bars = []; act(tr => {"
+        "tr.doc.descendants(({text = ''}, pos) => void [...text].forEach((letter, i) => "
+        "letter === '|' && bars.unshift(pos + i))); bars.forEach(at => tr.delete(at, at + 1));"
+        "return tr }); const [last, first] = bars;"
+        "first === undefined ? selectBetween(last) : selectBetween(first, last - 1) }");
+  }
   void choose(const char* menu, const char* item) {
     const QPointF button = driver.frameOf(ui::picture(menu)).center();
     driver.tap(button);
@@ -117,6 +133,18 @@ class EditorPageTest : public testing::Test {
   const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
   const std::shared_ptr<Screen> screen = std::make_shared<Screen>();
 };
+
+/// As another program puts it there, or the file manager.
+std::unique_ptr<QMimeData> clipboard(const char* html, const char* text, const QImage& image = {},
+                                     const QList<QUrl>& files = {}) {
+  auto data = std::make_unique<QMimeData>();
+  if (*html) data->setHtml(html);
+  if (*text) data->setText(text);
+  if (!files.isEmpty()) data->setUrls(files);
+  if (!image.isNull()) data->setData("image/png", ui::pngFile(ui::Image(image)));
+  if (!image.isNull()) data->setImageData(image);
+  return data;
+}
 
 TEST_F(EditorPageTest, GivesBackWhatWasWrittenAndTheSameAfterLoadingIt) {
   const QString picture = QString::fromStdString(folder.path() / "it's a \"photo\".jpg");
@@ -141,7 +169,7 @@ TEST_F(EditorPageTest, GivesBackWhatWasWrittenAndTheSameAfterLoadingIt) {
 
   editor().setContents(written.html, {picture});
   EXPECT_EQ(html(), written.html.toStdString());
-  EXPECT_TRUE(becomesTrue("document.images[1].naturalWidth === 320"));
+  EXPECT_TRUE(becomesTrue("document.images[0].naturalWidth === 320"));
 
   const QString address = "http://127.0.0.1:1/p/0";
   editor().replaceLocalImageWithRemoteImage(address, ZVEditorView::uniqueIdOf(picture));
@@ -208,7 +236,7 @@ TEST_F(EditorPageTest, TheCaretStaysWithItsLettersWhenOthersChangeTheText) {
   screen->startEditing();
   for (const auto& [text, theirs, typed] : kCases) {
     editor().setContents(text);
-    evaluate("find('^'); document.execCommand('delete')");
+    evaluate("getSelection().removeAllRanges(); find('^'); document.execCommand('delete')");
     follow(theirs);
     EXPECT_EQ(html(), theirs);
     type("^");
@@ -269,8 +297,7 @@ TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {
 
 TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
   screen->startEditing();
-  for (const QString rest :
-       {"</div><div>three</div>", "<br>three</div>", "</div><hr><div>three</div>"}) {
+  for (const QString rest : {"</div><div>three</div>", "</div><hr><div>three</div>"}) {
     editor().setContents("<div>one two" + rest);
     driver.wait(0.6);  // else they count with those before
     driver.tap(editor().webView().convert({30, 20}, nullptr), 3);
@@ -303,10 +330,9 @@ TEST_F(EditorPageTest, TheLastItemStaysOneWhereItIsMoved) {
   const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
   for (const auto& [text, moved] :
        {std::pair("<div>A</div><div>" + ticked + "B</div>",
-                  "<div>" + ticked + "B</div><div>A</div><div>" + ticked + "</div>"),
-        {"<ul><li>A</li><li>B</li></ul>", "<ul><li>B</li><li>A</li><li><br></li></ul>"},
-        {"<div>A</div><ul><li>B</li></ul>",
-         "<ul><li>B</li></ul><div>A</div><ul><li><br></li></ul>"}}) {
+                  "<div>" + ticked + "B</div><div>A</div>"),
+        {"<ul><li>A</li><li>B</li></ul>", "<ul><li>B</li><li>A</li></ul>"},
+        {"<div>A</div><ul><li>B</li></ul>", "<ul><li>B</li></ul><div>A</div>"}}) {
     editor().setContents(text);
     screen->startEditing();
     driver.wait(0.6);  // else the clicks count with those before
@@ -314,7 +340,9 @@ TEST_F(EditorPageTest, TheLastItemStaysOneWhereItIsMoved) {
     ASSERT_TRUE(becomesTrue("getSelection().toString() === 'B'"));
     press(Qt::Key_X);
     ASSERT_TRUE(becomesTrue("zvrichTextField.innerText.trim() === 'A'"));
-    evaluate("find('A', true, true, true); getSelection().collapseToStart()");
+    evaluate(
+        "getSelection().removeAllRanges(); find('A', true, true, true); "
+        "getSelection().collapseToStart()");
     press(Qt::Key_V);
     EXPECT_TRUE(driver.waitUntil([&] { return body().html == moved; }, 10)) << html();
   }
@@ -408,7 +436,7 @@ TEST_F(EditorPageTest, WhatIsWrittenBelowAPictureIsALineOfItsOwn) {
   driver.tap(editor().webView().convert({100, 100}, nullptr));
   editor().execEditCommand(ZVEditCommand::unorderedList);
   type("D");
-  EXPECT_TRUE(body().html.contains("\"></div><div><ul><li>D</li></ul></div><div>你好")) << html();
+  EXPECT_TRUE(body().html.contains("\"></div><ul><li>D</li></ul><div>你好")) << html();
 
   driver.tap(editor().webView().convert({100, 100}, nullptr));
   editor().insertCheckbox(false);
@@ -445,11 +473,10 @@ TEST_F(EditorPageTest, APictureStandsBetweenTheLines) {
     const char* expected;
   } cases[] = {
       {"<div>one two</div><div>three</div>", 7,
-       "<div>one two</div><div>*<br></div><div>X</div><div>three</div>"},
+       "<div>one two</div><div>*</div><div>X</div><div>three</div>"},
       {"<div>one two</div>", 4, "<div>one&nbsp;</div><div>*</div><div>Xtwo</div>"},
       {"<div>one two</div>", 0, "<div>*</div><div>Xone two</div>"},
-      {"<ol><li>one</li><li>two</li></ol>", 3,
-       "<ol><li>one<br>*<br></li><li>X</li><li>two</li></ol>"},
+      {"<ol><li>one</li><li>two</li></ol>", 3, "<ol><li>one<br>*</li><li>X</li><li>two</li></ol>"},
   };
   for (const auto& [text, caret, expected] : cases) {
     editor().setContents(text);
@@ -463,9 +490,20 @@ TEST_F(EditorPageTest, APictureStandsBetweenTheLines) {
   }
 }
 
+TEST_F(EditorPageTest, APictureStaysItselfWhenAnotherIsAdded) {
+  screen->startEditing();
+  for (const char* const name : {"one", "two"}) {
+    const QString path = screen->folder + '/' + name;
+    platform::photos::testing::writePhoto(path, 1);
+    editor().insertImagePlaceholder();
+    editor().replaceImagePlaceholderWithLocalImage(path);
+  }
+  EXPECT_EQ(body().imageUrls, QStringList({screen->folder + "/one", screen->folder + "/two"}));
+}
+
 TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
   editor().setContents("<input type=\"checkbox\">milk");
-  evaluate("document.images[0].click()");
+  tick(0);
   EXPECT_TRUE(driver.waitUntil([&] { return screen->isEditing(); }, kPatience));
   EXPECT_EQ(html(), "<div><input type=\"checkbox\" checked=\"checked\">milk</div>");
 }
@@ -481,7 +519,7 @@ TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
   ASSERT_TRUE(driver.waitUntil([&] { return scroll.largestOffset().y() > 600; }, kPatience));
   const auto tick = [&](int item) {
     scroll.setOffset({0, 600});
-    const QString box = QString("document.images[%1]").arg(item);
+    const QString box = QString("document.querySelectorAll('.task')[%1]").arg(item);
     ASSERT_TRUE(becomesTrue("scrollY === 600"));
     const QVariantList place =
         evaluate("[...'xy'].map(side => " + box + ".getBoundingClientRect()[side])").toList();
@@ -489,20 +527,21 @@ TEST_F(EditorPageTest, ATickMovesNeitherThePageNorTheCaret) {
     driver.press(editor().webView().convert(
                      QPointF(place.at(0).toDouble() + 9, place.at(1).toDouble() + 9), nullptr),
                  0.4);
-    EXPECT_TRUE(becomesTrue(box + ".hasAttribute('checked')"));
+    EXPECT_TRUE(becomesTrue(box + ".hasAttribute('data-checked')"));
     driver.wait(0.3);
     EXPECT_EQ(scroll.offset().y(), 600);
   };
   const auto comesIntoLine = [&](const QString& text, int item) {
-    return becomesTrue(
-        QString("document.images[%1].parentNode.textContent.includes('%2')").arg(item).arg(text));
+    return becomesTrue(QString("document.querySelectorAll('.task')[%1].textContent.includes('%2')")
+                           .arg(item)
+                           .arg(text));
   };
   tick(30);
   ASSERT_TRUE(screen->isEditing());
   type("here");
   EXPECT_TRUE(comesIntoLine("here", 30));
   evaluate(
-      "{ const {nextSibling: text} = document.images[0];"
+      "{ const {firstChild: text} = document.querySelector('.task');"
       "getSelection().setBaseAndExtent(text, 0, text, 2) }");
   tick(32);
   type("there");
@@ -515,10 +554,12 @@ TEST_F(EditorPageTest, AnUndoTakesATickBackBeforeTheWordsThatCameBeforeIt) {
   screen->startEditing();
   press(Qt::Key_S, Qt::NoModifier, "s");
   const QVariantList place =
-      evaluate("[...'xy'].map(side => document.images[0].getBoundingClientRect()[side])").toList();
+      evaluate(
+          "[...'xy'].map(side => document.querySelector('.task').getBoundingClientRect()[side])")
+          .toList();
   driver.tap(editor().webView().convert(
       QPointF(place.at(0).toDouble() + 9, place.at(1).toDouble() + 9), nullptr));
-  ASSERT_TRUE(becomesTrue("document.images[0].hasAttribute('checked')"));
+  ASSERT_TRUE(becomesTrue("document.querySelector('.task').hasAttribute('data-checked')"));
   const std::string ticked = html();
   const std::string before = "<div>" + box + "oats</div>";
   const std::string opened = "<div>" + box + "oat</div>";
@@ -646,6 +687,49 @@ TEST_F(EditorPageTest, ATapBehindALineThatWrapsBeginsEditingThere) {
   EXPECT_TRUE(html().starts_with("<div>|")) << html();
 }
 
+TEST_F(EditorPageTest, ATapOnALinkBeginsEditingThere) {
+  editor().setContents(R"(<div><a href="http://h/">linked</a></div><div>end</div>)");
+  ASSERT_TRUE(becomesTrue("zvrichTextField.textContent.length === 9"));
+  driver.wait(0.6);  // the page does not show it yet
+  driver.press(editor().webView().convert({40, 24}, nullptr), 0.4);
+  ASSERT_TRUE(driver.waitUntil([&] { return screen->isEditing(); }, kPatience));
+  type("|");
+  EXPECT_TRUE(html().ends_with("<div>end</div>")) << html();
+}
+
+TEST_F(EditorPageTest, WhatIsPastedOverTheWholeNoteTakesItsPlace) {
+  for (const bool isEmptied : {false, true}) {
+    editor().setContents("<div>one</div>");
+    screen->startEditing();
+    press(Qt::Key_A);
+    if (isEmptied) press(Qt::Key_Backspace, Qt::NoModifier);
+    QGuiApplication::clipboard()->setMimeData(clipboard("<p>A</p><p>B</p>", "A\nB").release());
+    press(Qt::Key_V);
+    EXPECT_TRUE(driver.waitUntil([&] { return html() == "<p>A</p><p>B</p>"; }, 10)) << html();
+  }
+}
+
+TEST_F(EditorPageTest, TheLinesOfCodeBecomeItems) {
+  editor().setContents("<pre>one\ntwo</pre><div>three</div>");
+  screen->startEditing();
+  evaluate("getSelection().collapse(document.querySelector('pre').firstChild, 5)");
+  editor().insertCheckbox(false);
+  type("|");
+  EXPECT_EQ(lines(), "one,[]t|wo,three");
+}
+
+/// After each tap, the app gives the page the keyboard.
+TEST_F(EditorPageTest, ATapCountsThoughThePageGetsTheKeyboardAtOnce) {
+  editor().setContents("<div>one</div><div>two</div>");
+  screen->startEditing();
+  ASSERT_TRUE(becomesTrue("document.hasFocus()"));
+  evaluate(
+      "getSelection().collapse(zvrichTextField.firstChild.firstChild, 1);"
+      "ZVEditor.getField('zvrichTextField').focus()");
+  type("|");
+  EXPECT_EQ(html(), "<div>o|ne</div><div>two</div>");
+}
+
 TEST_F(EditorPageTest, WhoeverComesBackFromTheTitleReplacesNothing) {
   editor().setContents("A whole story.");
   screen->startEditing();
@@ -665,24 +749,22 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
     std::string line;
     std::string expected;
   } kCases[] = {
-      {ticked + "milk", "<div>" + ticked + "milk</div><div>" + box + "|<br></div>"},
-      {"<div>" + box + "milk</div>", "<div>" + box + "milk</div><div>" + box + "|<br></div>"},
-      {"<div>" + box + "milk<br></div>",
-       "<div>" + box + "milk<br></div><div>" + box + "|<br></div>"},
+      {ticked + "milk", "<div>" + ticked + "milk</div><div>" + box + "|</div>"},
+      {"<div>" + box + "milk</div>", "<div>" + box + "milk</div><div>" + box + "|</div>"},
+      {"<div>" + box + "milk<br></div>", "<div>" + box + "milk</div><div>" + box + "|</div>"},
       {"<div>" + box + "milk</div><div>" + box + "</div>",
        "<div>" + box + "milk</div><div>|</div>"},
       {"<ul><li>" + box + "milk</li><li>" + box + "</li></ul>",
        "<ul><li>" + box + "milk</li></ul><div>|</div>"},
       {"<ul><li>" + box + "milk<ul><li>" + box + "</li></ul></li></ul>",
-       "<ul><li>" + box + "milk</li><li>" + box + "|<br></li></ul>"},
+       "<ul><li>" + box + "milk</li><li>" + box + "|</li></ul>"},
       {"<div>" + box + picture + "</div>",
-       "<div>" + box + picture + "</div><div>" + box + "|<br></div>"},
-      {"<ul><li><p>milk</p><p>eggs</p></li></ul>",
-       "<ul><li><p>milk</p><p>eggs</p></li><li><p>|</p></li></ul>"},
+       "<div>" + box + picture + "</div><div>" + box + "|</div>"},
+      {"<ul><li><p>milk</p><p>eggs</p></li></ul>", "<ul><li>milk<br>eggs</li><li>|</li></ul>"},
       {"<div>" + box + "milk</div><div>eggs</div>",
        "<div>" + box + "milk</div><div>eggs</div><div>|</div>"},
       {R"(<div><span style="color:red">milk</span><br></div>)",
-       R"(<div><span style="color:red">milk</span><br></div><div>|</div>)"},
+       R"(<div><span style="color: red;">milk</span></div><div>|</div>)"},
   };
   for (const auto& [line, expected] : kCases) {
     screen->stopEditing();
@@ -694,16 +776,16 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
     EXPECT_EQ(html(), expected) << line;
   }
   editor().setContents("<ul><li><p>milk</p><p>eggs</p></li></ul>");
-  evaluate("getSelection().collapse(document.querySelector('p').firstChild, 2)");
+  evaluate("getSelection().collapse(document.querySelector('[data-list]').firstChild, 2)");
   press(Qt::Key_X, Qt::NoModifier, "x");
   press(Qt::Key_Return, Qt::NoModifier, "\r");
   type("|");
-  EXPECT_EQ(html(), "<ul><li><p>mix<br>|lk</p><p>eggs</p></li></ul>");
+  EXPECT_EQ(html(), "<ul><li>mix</li><li>|lk<br>eggs</li></ul>");
 
   editor().setContents(QString::fromStdString("<div>" + box + "milk</div>"));
   evaluate(
-      "getSelection().setBaseAndExtent(document.images[0].nextSibling, 1,"
-      "document.images[0].nextSibling, 3)");
+      "getSelection().setBaseAndExtent(document.querySelector('.task').firstChild, 1,"
+      "document.querySelector('.task').firstChild, 3)");
   press(Qt::Key_Return, Qt::NoModifier, "\r");
   type("|");
   EXPECT_EQ(html(), "<div>" + box + "m</div><div>" + box + "|k</div>") << "instead of \"il\"";
@@ -712,17 +794,16 @@ TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
        {std::pair("<div>" + ticked + "milk</div>",
                   "<div>" + box + "</div><div>" + ticked + "|milk</div>"),
         {"<ul><li>" + box + "milk<div>" + ticked + "eggs</div></li></ul>",
-         "<ul><li>" + box + "milk<br><div>" + box + "</div></li><li><div>" + ticked +
-             "|eggs</div></li></ul>"}}) {
+         "<ul><li>" + box + "milk</li><li>" + box + "</li><li>" + ticked + "|eggs</li></ul>"}}) {
     editor().setContents(QString::fromStdString(text));
-    evaluate("getSelection().collapse([...document.images].at(-1).parentNode, 1)");
+    evaluate("getSelection().collapse([...document.querySelectorAll('.task')].at(-1), 0)");
     press(Qt::Key_Return, Qt::NoModifier, "\r");
     type("|");
     EXPECT_EQ(html(), expected) << "it stays done";
   }
 
   editor().setContents("<div><input type=\"checkbox\"></div>");
-  evaluate("getSelection().collapse(document.images[0].parentNode, 1)");
+  evaluate("getSelection().collapse(document.querySelector('.task'), 0)");
   QGuiApplication::clipboard()->setText("milk\neggs");
   press(Qt::Key_V);
   EXPECT_TRUE(driver.waitUntil([&] { return lines() == "[]milk,[]eggs"; }, kPatience)) << lines();
@@ -737,11 +818,11 @@ TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {
     Qt::KeyboardModifiers held;
     const char* expected;
   } kCases[] = {
-      {"2", Qt::Key_Home, Qt::NoModifier, "A,[]|B,[]C"},
-      {"2", Qt::Key_Home, Qt::ShiftModifier, "A,[]|,[]C"},
-      {"1", Qt::Key_Down, Qt::ShiftModifier, "A,[]|C"},
-      {"1", Qt::Key_Left, Qt::NoModifier, "A|,[]B,[]C"},
-      {"2", Qt::Key_Delete, Qt::NoModifier, "A,[]B|C"},
+      {"1", Qt::Key_Home, Qt::NoModifier, "A,[]|B,[]C"},
+      {"1", Qt::Key_Home, Qt::ShiftModifier, "A,[]|,[]C"},
+      {"0", Qt::Key_Down, Qt::ShiftModifier, "A,[]|C"},
+      {"0", Qt::Key_Left, Qt::NoModifier, "A|,[]B,[]C"},
+      {"1", Qt::Key_Delete, Qt::NoModifier, "A,[]B|C"},
   };
   const auto load = [&](const QString& caret) {
     editor().setContents(list);
@@ -756,16 +837,18 @@ TEST_F(EditorPageTest, ACheckBoxIsNoLetterOfItsLine) {
     ASSERT_TRUE(driver.waitUntil([&] { return body().html.contains("|"); }, kPatience));
     EXPECT_EQ(lines(), expected);
   }
-  load("1");
+  load("0");
   const QVariantList box =
-      evaluate("[...'xy'].map(side => document.images[0].getBoundingClientRect()[side])").toList();
+      evaluate(
+          "[...'xy'].map(side => document.querySelector('.task').getBoundingClientRect()[side])")
+          .toList();
   const QPointF corner =
       editor().webView().convert(QPointF(box.at(0).toDouble(), box.at(1).toDouble()), nullptr);
   driver.drag(corner + QPointF(-8, 9), corner + QPointF(100, 9));
   type("|");
   EXPECT_EQ(lines(), "A,[]|,[]C");
 
-  load("1");
+  load("0");
   press(Qt::Key_End, Qt::ControlModifier | Qt::ShiftModifier);
   press(Qt::Key_C);
   const auto copied = [] { return QGuiApplication::clipboard()->text(); };
@@ -860,18 +943,6 @@ TEST_F(EditorPageTest, ALineThatIsDrawnUpToWordsLeavesItsCheckBox) {
   EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>A<b>B</b></div>"; }, 10)) << html();
 }
 
-/// As another program puts it there, or the file manager.
-std::unique_ptr<QMimeData> clipboard(const char* html, const char* text, const QImage& image = {},
-                                     const QList<QUrl>& files = {}) {
-  auto data = std::make_unique<QMimeData>();
-  if (*html) data->setHtml(html);
-  if (*text) data->setText(text);
-  if (!files.isEmpty()) data->setUrls(files);
-  if (!image.isNull()) data->setData("image/png", ui::pngFile(ui::Image(image)));
-  if (!image.isNull()) data->setImageData(image);
-  return data;
-}
-
 TEST_F(EditorPageTest, ALineIsPastedAboveAnItemOrInPlaceOfItsText) {
   const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
   const QByteArray line = "<div>B</div><br class=\"Apple-interchange-newline\">";
@@ -879,7 +950,7 @@ TEST_F(EditorPageTest, ALineIsPastedAboveAnItemOrInPlaceOfItsText) {
     for (const bool isSelected : {false, true}) {
       editor().setContents("<div>" + ticked + "A</div>");
       screen->startEditing();
-      evaluate("getSelection().selectAllChildren(document.images[0].parentNode)");
+      evaluate("getSelection().selectAllChildren(document.querySelector('.task'))");
       press(Qt::Key_End, Qt::NoModifier);
       press(Qt::Key_Home, isSelected ? Qt::ShiftModifier : Qt::NoModifier);
       QGuiApplication::clipboard()->setMimeData(clipboard(copied, "B\n").release());
@@ -913,10 +984,10 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>A|Z</div>", "<ol>\n<li>\nB</li></ol>" + lineEnd, "<div>AB|Z</div>"},
       {"<div>A|</div>", "<div>" + box + "B</div>" + lineEnd, "<div>AB|</div>"},
       {"<div>A|</div><div>Z</div>", "<div>" + lineEnd + "B</div>" + lineEnd,
-       "<div>A</div><div><div>B</div><div>|</div></div><div>Z</div>"},
+       "<div>A</div><div>B|</div><div>Z</div>"},
       {"<div>A|Z</div>", "<style>h2 { color: red }</style>\n<h2>B</h2>\n", "<div>AB|Z</div>"},
-      {"<div>A</div><div>|<br></div>", "<h1>B</h1>", "<div>A</div><div><h1>B|</h1></div>"},
-      {"<div>" + box + "|</div>", list, "<div>" + box + "B</div>\n<div><p>" + box + "C|</p></div>"},
+      {"<div>A</div><div>|<br></div>", "<h1>B</h1>", "<div>A</div><h1>B|</h1>"},
+      {"<div>" + box + "|</div>", list, "<div>" + box + "B</div><div>" + box + "C|</div>"},
       {"<div>" + box + "A|</div>", "<h1>B</h1><p>C<br>D</p>",
        "<div>" + box + "AB</div><div>" + box + "C</div><div>" + box + "D|</div>"},
       {"<div>" + box + "A|</div>", "<blockquote><p>B</p><p>C</p></blockquote><p>D</p>",
@@ -925,7 +996,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<div>AB|</div>"},  // its plain text
       {"<div>A</div><div>|<br></div>",
        "<div style=\"display: grid\"><b>B</b><span style=\"box-sizing: border-box\">C</span></div>",
-       "<div>A</div><div><div><div><b>B</b></div><div>C|</div></div></div>"},
+       "<div>A</div><div><b>B</b></div><div>C|</div>"},
       {"<div>A|Z</div>",
        "<div style=\"display: flex\"><b>B</b><span style=\"box-sizing: border-box\">C</span></div>",
        "<div>A<b>B</b> C|Z</div>"},
@@ -933,35 +1004,35 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "<div style=\"color: red;\">" + box + "B</div><div style=\"color: red;\">" + box +
            "C|</div>"},
       {"<div>A</div><div>" + box + "|</div>", "<div>" + ticked + "B<br></div>" + lineEnd,
-       "<div>A</div><div>" + ticked + "B|<br></div>"},
+       "<div>A</div><div>" + ticked + "B|</div>"},
       {"<div>A</div><div>" + box + "|</div>", "<div>" + ticked + "B</div><div>" + box + "C</div>",
-       "<div>A</div><div><div>" + ticked + "B</div><div>" + box + "C|</div></div>"},
+       "<div>A</div><div>" + ticked + "B</div><div>" + box + "C|</div>"},
       {"<p>A</p><b>" + box + "|</b><div>Z</div>", "<p>B</p><p>C</p>",
-       "<p>A</p><div><div>" + box + "B</div><div>" + box + "C|</div></div><div>Z</div>"},
+       "<p>A</p><div>" + box + "B</div><div>" + box + "C|</div><div>Z</div>"},
       {"<div>" + ticked + "|Z</div>", "<p>B</p><p>C</p>",
        "<div>" + box + "B</div><div>" + box + "C</div><div>" + ticked + "|Z</div>"},
       {"<div>" + box + "A|</div>", "<div>B</div><div>C</div>",
        "<div>" + box + "AB</div><div>" + box + "C|</div>"},
       {"<div>A</div><div>|<br></div>",
        "<ul style=\"white-space: pre-wrap\">\n<li>B</li>\n<li>C</li></ul>",
-       "<div>A</div><div><ul>\n<li>B</li>\n<li>C|</li></ul></div>"},
+       "<div>A</div><ul><li>B</li><li>C|</li></ul>"},
       {"<ul><li>A</li><li>|<br></li></ul>", "<ul><li>B</li></ul>" + lineEnd,
        "<ul><li>A</li><li>B|</li></ul>"},
       {"<div>" + box + "<i>|Z</i></div>", "<div>" + box + "B</div>",
        "<div>" + box + "B|<i>Z</i></div>"},
       {"<div><b>" + box + "|</b></div><div>Z</div>", "<p>B</p>",
-       "<div>" + box + "B|<br></div><div>Z</div>"},
+       "<div>" + box + "B|</div><div>Z</div>"},
       {"<ul><li><p>A|Z</p><p>Y</p></li></ul>", "<p>B</p><p>C</p>",
-       "<ul><li><p>AB|Z</p><p>Y</p></li></ul>"},  // its plain text
+       "<ul><li>AB</li><li>C|Z<br>Y</li></ul>"},
       {"<ul><li style=\"display:inline\">A|Z</li></ul>", "<p>B</p><p>C</p>",
-       "<ul><li style=\"\">AB<br>C|Z</li></ul>"},
+       "<ul><li>AB</li><li>C|Z</li></ul>"},
       {"<ul><li>|<br></li><li>Z</li></ul>", "<li>B</li>", "<ul><li>B|</li><li>Z</li></ul>"},
       {"<div>A|Z</div>", "<a href=\"http://h/\"><h2>B</h2></a>",
        "<div>A<a href=\"http://h/\">B</a>|Z</div>"},
       {"<div>A|Z</div>", "<div>B <div style=\"display: inline\">C</div> D</div>",
        "<div>AB C D|Z</div>"},
       {"<div>A|Z</div>", "<div>" + drawing + "<p>B</p></div>",
-       "<div>A</div><div><div>" + drawing + "</div></div><div>B|Z</div>"},
+       "<div>A" + drawing + "</div><div>B|Z</div>"},
       {"<div>" + box + "A|</div><div>Z</div>",
        "<title>T</title><!--a--><p>B<i style=\"display:none\">C</i></p><!--b-->",
        "<div>" + box + "AB|</div><div>Z</div>"},
@@ -974,15 +1045,12 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
        "height=\"8\">|Z</div>"},
       {"<div>A|Z</div>", "<i>B<b style=\"margin: 4px\"> </b>C</i>", "<div>A<i>B C|</i>Z</div>"},
       {"<table><tbody><tr><td>A|Z</td></tr></tbody></table>", "<span style=\"color:red\">B</span>C",
-       "<table><tbody><tr><td>ABC|Z<br></td></tr></tbody></table>"},
+       "<table><tbody><tr><td>A<span style=\"color: red;\">B</span>C|Z</td></tr></tbody></table>"},
   };
   for (const auto& [text, pasted, expected] : kCases) {
-    editor().setContents(QString(text).replace("|", "<s>|</s>"));
+    editor().setContents(text);
     screen->startEditing();
-    evaluate(
-        "{ const mark = document.querySelector('s');"
-        "getSelection().collapse(mark.parentNode, [...mark.parentNode.childNodes].indexOf(mark));"
-        "mark.remove() }");
+    selectBars();
     QGuiApplication::clipboard()->setMimeData(clipboard(pasted.toUtf8(), "B").release());
     press(Qt::Key_V);
     ASSERT_TRUE(becomesTrue("zvrichTextField.textContent.includes('B')"));
@@ -1001,7 +1069,7 @@ TEST_F(EditorPageTest, LinesThatArePastedOverAPictureStayLines) {
   QGuiApplication::clipboard()->setMimeData(
       clipboard("<div><b>B</b></div><div>C</div>", "B\nC").release());
   press(Qt::Key_V);
-  const char* const expected = "<div>A&nbsp;<b>B</b></div><div>C Z</div>";
+  const char* const expected = "<div>A <b>B</b></div><div>C Z</div>";
   EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, 10)) << html();
 }
 
@@ -1058,15 +1126,14 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   } kCases[] = {
       {"<div>" + done + "A</div><div>B</div>", "<div>" + done + "A</div><div>" + box + "B</div>",
        "<div>" + box + "A</div><div>" + box + "B</div>"},
-      {"<div><div>A</div><div>B</div></div>",
-       "<div><div>" + box + "A</div><div>" + box + "B</div></div>",
-       "<div><div>A</div><div>B</div></div>"},
+      {"<div><div>A</div><div>B</div></div>", "<div>" + box + "A</div><div>" + box + "B</div>",
+       "<div>A</div><div>B</div>"},
       {"<div><b><i>A</i><br>B</b></div>",
-       "<div>" + box + "<b><i>A</i><br></b>" + box + "<b>B</b></div>",
-       "<div><b><i>A</i><br></b><b>B</b></div>"},
+       "<div>" + box + "<b><i>A</i></b></div><div>" + box + "<b>B</b></div>",
+       "<div><b><i>A</i></b></div><div><b>B</b></div>"},
       {"<div>A</div><table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>",
-       "<div>" + box + "A</div><table><tbody><tr><td>" + box + "B</td></tr></tbody></table><div>" +
-           box + "C</div>",
+       "<div>" + box + "A</div><table><tbody><tr><td><div>" + box +
+           "B</div></td></tr></tbody></table><div>" + box + "C</div>",
        "<div>A</div><table><tbody><tr><td>B</td></tr></tbody></table><div>C</div>"},
   };
   for (const auto& [text, once, twice] : kCases) {
@@ -1078,10 +1145,11 @@ TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
     }
   }
 
-  editor().setContents("<video controls></video>one");  // the engine leads nowhere from there
+  editor().setContents(
+      "<video src=\"http://h/v\" controls></video>one");  // the engine leads nowhere from there
   press(Qt::Key_A);
   editor().insertCheckbox(true);
-  EXPECT_EQ(html(), "<div><video controls=\"\"></video>" + ticked + "one</div>");
+  EXPECT_EQ(html(), "<div>" + ticked + "<video src=\"http://h/v\" controls=\"\"></video>one</div>");
 }
 
 TEST_F(EditorPageTest, ACheckBoxStandsInThePlaceOfItsItemsDot) {
@@ -1092,12 +1160,12 @@ TEST_F(EditorPageTest, ACheckBoxStandsInThePlaceOfItsItemsDot) {
       "{ const place = letter => { find(letter, true); return getSelection().getRangeAt(0)"
       ".getBoundingClientRect() };"
       "place('A').left === place('B').left && place('A').left === place('C').left &&"
-      "document.images[2].getBoundingClientRect().left >= place('D').right }"));
+      "document.querySelector('input').getBoundingClientRect().left >= place('D').right }"));
 
   editor().setContents(
       "<ul><li><input type=\"checkbox\">A</li><li><input type=\"checkbox\"></li><li>B</li></ul>");
   screen->startEditing();
-  evaluate("getSelection().collapse(document.images[1].parentNode, 1)");
+  evaluate("getSelection().collapse(document.querySelectorAll('.task')[1], 0)");
   press(Qt::Key_Backspace, Qt::NoModifier);
   type("|");
   EXPECT_EQ(html(), "<ul><li><input type=\"checkbox\">A|</li><li>B</li></ul>") << "no dot appears";
@@ -1116,7 +1184,7 @@ TEST_F(EditorPageTest, ALineStaysWhenItsTextGoes) {
     EXPECT_EQ(html(), "<div>|</div><div><br></div><div>B</div>");
   }
   editor().setContents("A<hr>one two<div>B</div>");
-  evaluate("find('two')");
+  evaluate("getSelection().removeAllRanges(); find('two')");
   press(Qt::Key_Backspace, Qt::NoModifier);
   type("|");
   EXPECT_EQ(html(), "<div>A</div><hr><div>one |</div><div>B</div>");
@@ -1132,7 +1200,7 @@ TEST_F(EditorPageTest, TheFirstLineIsOneLikeTheOthers) {
   EXPECT_TRUE(driver.waitUntil([&] { return body().html == "<div>A</div>" + rest; }, kPatience));
   evaluate("getSelection().collapse(document.querySelector('div div'), 0)");
   editor().execEditCommand(ZVEditCommand::unorderedList);
-  EXPECT_EQ(body().html, "<div><ul><li>A</li></ul></div>" + rest) << "the blank line stays";
+  EXPECT_EQ(body().html, "<ul><li>A</li></ul>" + rest) << "the blank line stays";
 }
 
 TEST_F(EditorPageTest, ANoteKeepsItsLinesWhenItIsLoaded) {
@@ -1153,6 +1221,32 @@ TEST_F(EditorPageTest, ANoteKeepsItsLinesWhenItIsLoaded) {
   }
 }
 
+TEST_F(EditorPageTest, ANoteKeepsWhatAPageTellsByItsLayout) {
+  const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  const QString table =
+      "<table style=\"border-collapse: collapse;\"><tbody><tr>"
+      "<td style=\"border: 1px solid red; padding: 8px;\" width=\"90\">A</td>"
+      "<td style=\"text-align: right;\">1</td></tr></tbody></table>";
+  const std::pair<QString, QString> kCases[] = {
+      {table, table},
+      {"<table><col width=\"90\"><tr><td>A</td></tr></table>",
+       "<table><tbody><tr><td width=\"90\">A</td></tr></tbody></table>"},
+      {"<div style=\"display: flex\"><div>" + ticked + "</div><div><p>A</p><p>B</p></div></div>",
+       "<div>" + ticked + "A</div><p>B</p>"},
+      {"<ul><li>" + ticked + "<p>A</p></li></ul>", "<ul><li>" + ticked + "A</li></ul>"},
+      {"<ol start=\"3\"><li>A</li><li>B<pre>C</pre></li><li>D</li></ol>",
+       "<ol><li value=\"3\">A</li><li>B</li></ol><pre>C</pre><ol><li value=\"5\">D</li></ol>"},
+      {"<div style=\"font-size: 17px\"><h1>A</h1>B</div>",
+       "<h1>A</h1><div style=\"font-size: 17px;\">B</div>"},
+  };
+  for (const auto& [page, stored] : kCases) {
+    editor().setContents(page);
+    EXPECT_EQ(html(), stored.toStdString());
+    editor().setContents(stored);
+    EXPECT_EQ(html(), stored.toStdString()) << "opened again";
+  }
+}
+
 TEST_F(EditorPageTest, ATableGoesWithTheTextOfItsCells) {
   editor().setContents(
       "<div>A</div><table><tbody><tr><td>B</td><td>C</td></tr><tr><td>D</td><td>E</td></tr>"
@@ -1165,6 +1259,17 @@ TEST_F(EditorPageTest, ATableGoesWithTheTextOfItsCells) {
   EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>A</div><div><br></div><div>F</div>"; },
                                kPatience))
       << html();
+  const QString table =
+      "<table><tbody><tr><td>B</td><td>C</td></tr><tr><td>%1</td><td>%2</td></tr>"
+      "</tbody></table><div>F</div>";
+  editor().setContents(table.arg("one", "two"));
+  evaluate(
+      "{ const cells = document.querySelectorAll('td');"
+      "getSelection().setBaseAndExtent(cells[2].firstChild.firstChild, 1,"
+      "cells[3].firstChild.firstChild, 1) }");
+  press(Qt::Key_Backspace, Qt::NoModifier);
+  const std::string left = table.arg("o", "wo").toStdString();
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == left; }, 10)) << "the cells stay: " << html();
 }
 
 TEST_F(EditorPageTest, ATableThatHadNoWidthElsewhereIsSeen) {
@@ -1218,7 +1323,7 @@ TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
     for (const int items : {4, 0}) {
       evaluate("document.execCommand('selectAll')");
       editor().execEditCommand(ZVEditCommand::orderedList);
-      EXPECT_EQ(evaluate("document.querySelectorAll('li').length").toInt(), items);
+      EXPECT_EQ(evaluate("document.querySelectorAll('[data-list]').length").toInt(), items);
     }
     EXPECT_TRUE(
         becomesTrue("/^one\\s+two\\s+three\\s+four\\s*$/.test("
@@ -1235,13 +1340,13 @@ TEST_F(EditorPageTest, LinesWithAnchorsAndIconsBecomeAListAndLinesAgain) {
       "<ul><li><p>one<i></i></p><p>two</p></li><li><p>three<i></i></p><p>four</p></li></ul>";
   editor().setContents(items);
   evaluate(
-      "{ const [, two, , four] = document.querySelectorAll('p');"
-      "getSelection().setBaseAndExtent(two.firstChild, 1, four.firstChild, 1) }");
+      "{ const [one, three] = document.querySelectorAll('[data-list]');"
+      "getSelection().setBaseAndExtent(one.lastChild, 1, three.lastChild, 1) }");
   press(Qt::Key_Delete, Qt::NoModifier);
   ASSERT_TRUE(becomesTrue("zvrichTextField.textContent === 'onetour'"));
   editor().execEditCommand(ZVEditCommand::unorderedList);
   for (int i = 0; i < 2; ++i) editor().undo();
-  EXPECT_EQ(html(), QString(items).remove("<i></i>").toStdString());
+  EXPECT_EQ(html(), "<ul><li>one<br>two</li><li>three<br>four</li></ul>");
 }
 
 TEST_F(EditorPageTest, TheBoxButtonSeesNoIconBeforeABox) {
@@ -1289,15 +1394,16 @@ TEST_F(EditorPageTest, AnUndoTakesBackAllThatWasOneActOfTheUser) {
   editor().setContents(QString::fromStdString(three));
   evaluate("document.execCommand('selectAll')");
   editor().insertCheckbox(false);
-  evaluate("document.images[1].click()");
+  tick(1);
   const std::string ticked = html();
   evaluate("document.execCommand('selectAll')");
   editor().insertCheckbox(false);
   EXPECT_NE(html(), ticked);
   editor().undo();
   EXPECT_EQ(html(), ticked) << "with the boxes that were there before";
+  editor().undo();  // the tick
   editor().undo();
-  EXPECT_EQ(html(), three) << "with the box that was ticked meanwhile";
+  EXPECT_EQ(html(), three);
 }
 
 TEST_F(EditorPageTest, AnUndoTakesBackNoActOfBefore) {
@@ -1352,6 +1458,11 @@ TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {
       {"<pre>A\n\nB</pre>", "firstChild.firstChild, 2", Qt::Key_Home, {}, "<pre>A\n|\nB</pre>"},
       {"<pre>A\n\nB</pre>", "firstChild.firstChild, 2", Qt::Key_End, {}, "<pre>A\n|\nB</pre>"},
       {wrapping, "firstChild.firstChild, 2", Qt::Key_End, {}, "word word| word"},
+      {"<div>" + QString("字").repeated(20) + " <b>" + QString("b").repeated(15) + "</b></div>",
+       "firstChild.firstChild, 2",
+       Qt::Key_End,
+       {},
+       "字| <b>"},
   };
   for (const auto& [text, caret, key, held, expected] : kCases) {
     editor().setContents(text);
@@ -1366,15 +1477,15 @@ TEST_F(EditorPageTest, HomeAndEndStayInTheLine) {
 
 TEST_F(EditorPageTest, TabLosesNothing) {
   const std::pair<const char*, const char*> kCases[] = {
-      {"one<br>two", "<ul><li>one<br>two|</li></ul>"},
-      {"<p>one</p>two", "<p>one</p>two|"},
-      {"<div><img src=\"http://127.0.0.1:1/a\"></div>two", "></div>two|"},
+      {"one<br>two", "<li>a<ul><li>one<br>two|</li></ul></li>"},
+      {"<p>one</p>two", "<li>one<br>two|</li>"},
+      {"<div><img src=\"http://127.0.0.1:1/a\"></div>two", "><br>two|</li>"},
   };
   for (const auto& [item, expected] : kCases) {
     editor().setContents(QString("<ul>\n<li>a</li>\n<li>%1</li>\n</ul>").arg(item));
     screen->startEditing();
     evaluate(
-        "getSelection().selectAllChildren(document.querySelectorAll('li')[1]);"
+        "getSelection().selectAllChildren(document.querySelectorAll('[data-list]')[1]);"
         "getSelection().collapseToEnd()");
     press(Qt::Key_Tab, Qt::NoModifier, "\t");
     type("|");
@@ -1392,6 +1503,7 @@ TEST_F(EditorPageTest, TabLosesNothing) {
 TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {
   editor().setContents("<ol><li><b>a</b><a href=\"http://h/~a?b=c\">A b</a></li></ol>");
   screen->startEditing();
+  ASSERT_TRUE(becomesTrue("document.hasFocus()"));
   const auto isMarked = [&](const char* picture) {
     ui::View* const touched =
         ui::Screen::main().viewAt(driver.frameOf(ui::picture(picture)).center());
@@ -1468,7 +1580,7 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
       {[](View& view) { view.setSelectedColor(Qt::red, 1); },
        R"(<div><font color="#ff0000">word</font></div>)"},
       {[](View& view) { view.setSelectedColor(Qt::red, 2); },
-       R"(<div><span style="background-color: rgb(255, 0, 0);">word</span></div>)"},
+       R"(<div><span style="background-color: #ff0000;">word</span></div>)"},
       {[](View& view) { view.insertLink("h/a", "A \"b\""); },
        R"(<div><a href="http://h/a">A "b"</a></div>)"},
       {[](View& view) {
@@ -1486,7 +1598,7 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
          view.removeVideo("http://h/v");
          view.insertVideo("http://h/w", "http://h/p", "W");
        },
-       R"(<div>word</div><div><video src="http://h/w" poster="http://h/p" title="W" controls=""></video><br></div>)"},
+       R"(<div>word</div><div><video src="http://h/w" poster="http://h/p" title="W" controls=""></video></div><div><br></div>)"},
       {[](View& view) {
          view.execEditCommand(bold);
          view.execEditCommand(italic);
@@ -1511,9 +1623,9 @@ TEST_F(EditorPageTest, TheCaretStaysWhereItsLineBecomesAnItem) {
   evaluate("getSelection().collapse(document.querySelector('div div').firstChild, 3)");
   editor().execEditCommand(ZVEditCommand::unorderedList);
   type("|");
-  EXPECT_EQ(html(), "<div><ul><li>one|</li></ul></div><div>two</div>");
+  EXPECT_EQ(html(), "<ul><li>one|</li></ul><div>two</div>");
   editor().setContents("<ul><li>one</li></ul><div>two</div>");
-  evaluate("getSelection().collapse(document.querySelector('li').firstChild, 3)");
+  evaluate("getSelection().collapse(document.querySelector('[data-list]').firstChild, 3)");
   editor().execEditCommand(ZVEditCommand::unorderedList);
   type("|");
   EXPECT_EQ(html(), "<div>one|</div><div>two</div>") << "and a line again";
@@ -1558,13 +1670,14 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
     std::unique_ptr<QMimeData> data;
     const char* expected;
   } cases[] = {
-      {"a screenshot", clipboard("", "", red), "red</div><div><1><br>"},
+      {"a screenshot", clipboard("", "", red), "red</div><div><1></div><div><br>"},
       {"a browser's picture", clipboard("<meta><img src=\"http://127.0.0.1:1/a\">", "", red),
-       "red</div><div><1><br>"},
+       "red</div><div><1></div><div><br>"},
       {"another browser's, which also names its address",
        clipboard("<img src=\"http://127.0.0.1:1/a\">", "", red, {QUrl("http://127.0.0.1:1/a")}),
-       "red</div><div><1><br>"},
-      {"files", clipboard("", "/a.jpg", {}, files), "red</div><div><1><2><br>"},
+       "red</div><div><1></div><div><br>"},
+      {"files", clipboard("", "/a.jpg", {}, files),
+       "red</div><div><1></div><div><2></div><div><br>"},
       {"cells of a table", clipboard("<i>A</i>", "A", red), "red<i>A</i>"},
       {"columns of a plain text", clipboard("", "A\tB"),
        "redA<span style=\"white-space: pre;\">\t</span>B"},
@@ -1582,7 +1695,7 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
        "red<i>A</i>😂"},
       {"a photo that is called by a sign",
        clipboard(R"(<i>A</i><img alt="😂" src="http://127.0.0.1:1/a" width="400">)", "A"),
-       R"(red<i>A</i><img alt="😂" src="http://127.0.0.1:1/a" width="400">)"},
+       R"(red<i>A</i><img src="http://127.0.0.1:1/a" alt="😂" width="400">)"},
       {"a drawing, which no picture service takes",
        clipboard(R"(<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)", "A"),
        R"(red<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)"},
@@ -1621,20 +1734,20 @@ TEST_F(EditorPageTest, WhatIsWrittenBelowAPasteIsTheNotesOwnText) {
   } kCases[] = {
       {"<table><tbody><tr><td>A</td></tr></tbody></table>", 0, "<div>|</div>"},
       {R"(<pre><code>A<i style="color:red">B</i></code></pre>)", 0, "<div>|</div>"},
-      {R"(<div style="background:#ffc"><div>A</div></div>)", 0, "<div>|</div>"},
-      {R"(<div style="background:#ffc"><a href="http://a/"><div>A</div></a>B</div>)", 0,
+      {R"(<div style="background:#ffc"><div>A</div></div>)", 1, "<div>|</div>"},
+      {R"(<div style="background:#ffc"><a href="http://a/"><div>A</div></a>B</div>)", 1,
        "<div>|</div>"},
       {R"(<div style="display:flex; margin: 0 260px"><div>A</div><div>1</div></div>)", 1,
        "<div>|</div>"},
       {R"(<p style="color:red">A</p><br class="Apple-interchange-newline">)", 0, "<div>|</div>"},
       {R"(<div style="color:red">A</div><div style="color:red">B</div>)", 0,
-       R"(<div style="color:red">B|</div>)"},
+       R"(<div style="color: red;">B|</div>)"},
       {R"(<h2 style="color:red">A</h2>)", 1, "<div>|</div>"},
       {R"(<font face="serif">A</font>)", 1, "<div>|</div>"},
-      {R"(<ul><li style="color:red">A</li></ul>)", 1, R"(<li style="color:red">|</li></ul>)"},
+      {R"(<ul><li style="color:red">A</li></ul>)", 1, R"(<li style="color: red;">|</li></ul>)"},
       {R"(<ul><li><font face="serif">A</font></li></ul>)", 1, "<li>|</li></ul>"},
-      {R"(<ul style="color:red"><li>A</li></ul>)", 2, "</ul><div><div>|</div></div>"},
-      {R"(<span style="color:red">A</span>)", 1, R"(<div><input type="checkbox">|<br></div>)",
+      {R"(<ul style="color:red"><li>A</li></ul>)", 2, "</ul><div>|</div>"},
+      {R"(<span style="color:red">A</span>)", 1, R"(<div><input type="checkbox">|</div>)",
        R"(<input type="checkbox">milk)"},
       {"<b>A</b>", 1, "<div><b>|</b></div>"},
   };
@@ -1707,7 +1820,7 @@ TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {
                  "A"),
        "A</p><div>B"},
       {clipboard("", lines.toUtf8()), paragraphs},
-      {clipboard(chat.toUtf8(), lines.toUtf8()), "a&nbsp; &lt;b<br>c"},
+      {clipboard(chat.toUtf8(), lines.toUtf8()), "a&nbsp; &lt;b</div><div>c"},
   };
   for (auto& [data, expected] : cases) {
     const QString before = "<div>red</div><div><br></div>";
@@ -1728,6 +1841,43 @@ TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {
   }
 }
 
+/// The first letter of its spelling stayed in front of it.
+TEST_F(EditorPageTest, AComposedWordStandsForItselfWhereverItBegins) {
+  const QString link = R"(<div><a href="http://h/">A</a></div>)";
+  const struct {
+    QString text;
+    std::function<void()> begin;
+    const char* expected;
+  } kCases[] = {
+      {"<div>A</div>", [&] { press(Qt::Key_Return, Qt::NoModifier, "\r"); },
+       "<div>A</div><div>早上X</div>"},
+      {"<div><b>A</b></div>", [&] { press(Qt::Key_Return, Qt::NoModifier, "\r"); },
+       "<div><b>A</b></div><div><b>早上X</b></div>"},
+      {link, [] {}, R"(<div><a href="http://h/">A</a>早上X</div>)"},
+      {"<div>A</div>", [&] { press(Qt::Key_B); }, "<div>A<b>早上X</b></div>"},
+  };
+  screen->startEditing();
+  for (const auto& [text, begin, expected] : kCases) {
+    editor().setContents(text);
+    press(Qt::Key_End);
+    begin();
+    evaluate("0");
+    for (const QString proposal : {"z", "z'a", "za'o"}) {
+      const int end = proposal.size();
+      QInputMethodEvent composing(proposal, {{QInputMethodEvent::Cursor, end, 1, {}}});
+      ui::KeyTarget::current()->inputMethodEvent(composing);
+      driver.wait(0.05);
+    }
+    type("早上");
+    driver.wait(0.1);
+    type("X");
+    EXPECT_EQ(html(), expected);
+    press(Qt::Key_Z);
+    press(Qt::Key_Z);
+    EXPECT_TRUE(driver.waitUntil([&] { return !body().html.contains("早"); }, 10)) << html();
+  }
+}
+
 /// Letters stayed below a picture; in a line, as many behind the word were selected, and replaced.
 TEST_F(EditorPageTest, AnUndoTakesBackAComposedWordAlone) {
   const QString picture = photo();
@@ -1739,7 +1889,7 @@ TEST_F(EditorPageTest, AnUndoTakesBackAComposedWordAlone) {
   } cases[] = {
       {"<div>one two</div>", "collapse(line.firstChild, 4)", "<div>one Xtwo</div>"},
       {"<div>one two</div>", "setBaseAndExtent(line.firstChild, 4, line.firstChild, 5)",
-       "<div>one Xtwo</div>"},
+       "<div>one Xwo</div>"},  // what the word had replaced is selected
       {image, "collapse(line, 1)", image + "<div>X</div>"},
   };
   for (const auto& [text, selection, expected] : cases) {
@@ -1800,7 +1950,7 @@ TEST_F(EditorPageTest, AnUndoLeavesNoLetterInANewLine) {
   type("b");
   editor().execEditCommand(ZVEditCommand::bold);
   press(Qt::Key_Return, Qt::NoModifier, "\r");
-  const char* const newLine = "<div><b>Ab</b></div><div><b><br></b></div>";
+  const char* const newLine = "<div><b>Ab</b></div><div><br></div>";
   EXPECT_TRUE(becomes(newLine)) << html();
   press(Qt::Key_C, Qt::NoModifier, "c");
   press(Qt::Key_D, Qt::NoModifier, "d");
@@ -1868,7 +2018,8 @@ TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
   const auto cut = [&](const QString& text, const QString& firstLine) {
     editor().setContents(text);
     screen->startEditing();
-    evaluate("getSelection().collapse(document.querySelector('" + firstLine + "'), 1)");
+    evaluate("{ const line = document.querySelector('" + firstLine +
+             "'); getSelection().collapse(line, line.matches('.task') ? 0 : 1) }");
     press(Qt::Key_Down, Qt::ShiftModifier);
     press(Qt::Key_End, Qt::ShiftModifier);
     press(Qt::Key_X);
@@ -1907,8 +2058,8 @@ TEST_F(EditorPageTest, LinesThatAreMovedStayLinesWithTheirCheckBoxes) {
     const char* left;
     const char* moved;
   } const kBreaks[] = {
-      {"<div>A<br>B</div><div>C</div>", "B", 1, "<div>A<br>C<br></div>",
-       "<div>A<br><div>B</div>C<br></div>"},
+      {"<div>A<br>B</div><div>C</div>", "B", 1, "<div>A</div><div>C</div>",
+       "<div>A</div><div>B</div><div>C</div>"},
       {"<div>A</div><div>B<br>C</div>", "A", 2, "<div>C</div>",
        "<div>A</div><div>B</div><div>C</div>"},
   };
@@ -2004,7 +2155,7 @@ TEST_F(EditorPageTest, TheLineBelowStaysWhatItIs) {
   load("<div>A</div>" + table);
   evaluate("getSelection().collapse(document.querySelector('#zvrichTextField div'), 1)");
   press(Qt::Key_Delete, Qt::NoModifier);
-  EXPECT_TRUE(becomesTrue("!getSelection().isCollapsed")) << "else the table is gone";
+  EXPECT_EQ(html(), "<div>A</div>" + table.toStdString());
 }
 
 TEST_F(EditorPageTest, WhatIsCutAndPastedBackStandsWhereItWas) {
@@ -2013,23 +2164,19 @@ TEST_F(EditorPageTest, WhatIsCutAndPastedBackStandsWhereItWas) {
   const std::pair<QString, QString> kCases[] = {
       {"<div>one| two</div><div>B|</div>", "<div>one two</div><div>B</div>"},
       {"<div>A|</div><div>|B</div>", "<div>A</div><div>B</div>"},
-      {"<ul><li>A|</li></ul><div>B|</div>", "<ul><li>A</li><li><div>B</div></li></ul>"},
+      {"<ul><li>A|</li></ul><div>B|</div>", "<ul><li>A</li><li>B</li></ul>"},
       {"<div>|A</div><h1>|B</h1>", "<div>A</div><h1>B</h1>"},
-      {"<h1>|A</h1><ul><li>|B</li></ul>", "<ul><li>A</li><li>B</li></ul>"},
+      {"<h1>|A</h1><ul><li>|B</li></ul>", "<h1>A</h1><ul><li>B</li></ul>"},
       {"<div>C</div><div>|A</div><ul><li>|B</li></ul>",
-       "<div>C</div><div><div>A</div></div><ul><li>B</li></ul>"},
+       "<div>C</div><div>A</div><ul><li>B</li></ul>"},
       {"<ol><li>A</li><li>|B</li></ol><div>|C</div>", "<ol><li>A</li><li>B</li></ol><div>C</div>"},
       {"<div>" + box + "|A</div><ul><li>" + ticked + "|B</li></ul>",
-       "<ul><li>" + box + "A</li><li>" + ticked + "B</li></ul>"},
+       "<div>" + box + "A</div><ul><li>" + ticked + "B</li></ul>"},
   };
   for (const auto& [text, expected] : kCases) {
-    editor().setContents(QString(text).replace("|", "<s>|</s>"));
+    editor().setContents(text);
     screen->startEditing();
-    evaluate(
-        "{ const range = document.createRange(); const [start, end] = "
-        "document.querySelectorAll('s');"
-        "range.setStartAfter(start); range.setEndBefore(end); start.remove(); end.remove();"
-        "getSelection().removeAllRanges(); getSelection().addRange(range) }");
+    selectBars();
     press(Qt::Key_X);
     EXPECT_TRUE(becomesTrue("getSelection().isCollapsed"));
     press(Qt::Key_V);
@@ -2064,7 +2211,7 @@ TEST_F(EditorPageTest, KeysAtTheEndOfALineOfCodeChangeOneLineEnd) {
       {"A\nB", {Qt::Key_Return}, "<pre>A\n|\nB</pre>"},
       {"A\nB", {Qt::Key_Return, Qt::Key_Backspace}, "<pre>A|\nB</pre>"},
       {"A\nB", {Qt::Key_Delete}, "<pre>A|B</pre>"},
-      {"A\n", {Qt::Key_Return}, "<pre>A\n|</pre>"},
+      {"A\n", {Qt::Key_Return}, "<pre>A\n|\n</pre>"},
   };
   for (const auto& [code, keys, expected] : kCases) {
     editor().setContents(QString("<div>C</div><pre>%1</pre>").arg(code));

@@ -1,0 +1,61 @@
+// Letters that are typed, and words that an input method composes.
+'use strict';
+
+const {Mark} = require('prosemirror-model');
+const {removeSelected} = require('edits');
+const {schema} = require('note');
+const {isBelowPicture} = require('selection');
+const {act, completeAct, root, state, view} = require('text');
+
+/** How long the engine may still write after it has said that the word is there. */
+const END_MS = 30;
+/** Of no width. Behind a link, the engine would begin the word twice. */
+const SPACER = '\u200b';
+
+/**
+ * The word being composed: where it begins, and the marks that it is to have. To draw them at once, the view
+ * would end the composition, and leave what was composed by then. So they come when the word is there.
+ */
+let word = null;
+
+function beginWord() {
+  endWord();
+  const {selection: {$from, $to, empty}} = state();
+  // The engine would compose around what is selected, or in the line of a picture.
+  if (!$from.sameParent($to)) act(removeSelected);
+  else if (empty && isBelowPicture($from)) act(tr => tr.split($from.pos));
+  const {tr, storedMarks, selection} = state();
+  const isBehindLink = schema.marks.link.isInSet(selection.$from.nodeBefore?.marks || []);
+  word = {from: selection.from, marks: storedMarks || selection.$from.marks()};
+  if (isBehindLink) tr.insertText(SPACER);
+  if (isBehindLink || storedMarks) view.dispatch(tr.setStoredMarks(null));
+  view.composing = true;
+}
+
+function endWord() {
+  if (!word) return;
+  const {from, marks} = word;
+  word = null;
+  const {tr, doc, selection: {head}} = state();
+  const hasSpacer = doc.textBetween(from, from + 1) === SPACER;
+  let hasOthers = hasSpacer;
+  doc.nodesBetween(from, head, node => {
+    hasOthers ||= node.isText && !Mark.sameSet(node.marks, marks);
+  });
+  if (!hasOthers) return;
+  tr.removeMark(from, head);
+  marks.forEach(mark => tr.addMark(from, head, mark));
+  completeAct(hasSpacer ? tr.delete(from, from + 1) : tr);
+}
+
+root.addEventListener('compositionstart', beginWord, true);
+root.addEventListener('compositionend', () => {
+  const ended = word;
+  setTimeout(() => ended === word && endWord(), END_MS);
+});
+
+function handleTextInput({state: {doc}}, from, to, text) {
+  return from === to && isBelowPicture(doc.resolve(from)) && act(tr => tr.split(from).insertText(text));
+}
+
+module.exports = {handleTextInput};

@@ -1,0 +1,95 @@
+// The two fields of the page, as the app calls them.
+'use strict';
+
+const {changeTo} = require('merge');
+const {isBlank, picturesIn} = require('note');
+const pictures = require('pictures');
+const {noteOf} = require('reader');
+const {report} = require('reports');
+const text = require('text');
+const {htmlOf} = require('writer');
+
+class Field {
+  constructor(node) {
+    this.node = node;
+    this.multiline = false;
+    for (const name of ['in', 'out']) {
+      node.addEventListener(`focus${name}`, () => report(`focus-${name}`, {id: node.id}));
+    }
+    report('new-field', {id: node.id});
+  }
+  isEmpty() { return !this.getHTML(); }
+  setPlaceholderText(text) { this.node.dataset.placeholder = text; }
+  setPlaceholderColor(color) { this.node.style.setProperty('--placeholder-color', color); }
+  focus() { this.node.focus(); }
+  blur() { this.node.blur(); }
+  enableEditing() { this.setEditable(true); }
+  disableEditing() { this.setEditable(false); }
+  isMultiline() { return this.multiline; }
+  setMultiline(multiline) { this.multiline = multiline; }
+  isRightToLeftTextEnabled() { return this.node.dir === 'rtl'; }
+  enableRightToLeftText(enabled) { this.node.dir = enabled ? 'rtl' : 'ltr'; }
+}
+
+/** Of letters alone. The app has a title field of its own, and hides this one. */
+class TitleField extends Field {
+  constructor(node) {
+    super(node);
+    node.addEventListener('input', () => report('input', {id: node.id}));
+    node.addEventListener('keydown', event => {
+      if (event.key === 'Enter' && !this.multiline) event.preventDefault();
+    });
+  }
+  getHTML() { return this.node.innerHTML; }
+  setHTML(html) { this.setPlainText(noteOf(html).textContent); }
+  strippedHTML() { return this.node.textContent; }
+  setPlainText(text) { this.node.textContent = text; }
+  setEditable(isEditable) { this.node.contentEditable = isEditable ? 'plaintext-only' : 'false'; }
+}
+
+const sourcesIn = doc => picturesIn(doc).map(pictures.sourceOf)
+    .filter(source => source && !source.startsWith('data:'));
+
+class ContentField extends Field {
+  getHTML() {
+    const {doc} = text.state();
+    return isBlank(doc) ? '' : htmlOf(doc.content);
+  }
+  getBody() {
+    return [this.getHTML(), this.isEmpty(), this.getImageSrcs(), this.isAddingPictures()];
+  }
+  isAddingPictures() { return picturesIn(text.state().doc).some(pictures.isAwaited); }
+  /** A web address must not hold the separator: what follows it would pass for a local path. */
+  getImageSrcs() {
+    return sourcesIn(text.state().doc)
+        .map(source => /^http/i.test(source) ? source.replaceAll('|', '%7C') : source).join('||');
+  }
+  setHTML(html) { text.load(html); }
+  setPlainText(words) {
+    text.load('');
+    text.act(tr => tr.insertText(words));
+  }
+  strippedHTML() {
+    const {doc} = text.state();
+    return doc.textBetween(0, doc.content.size, '\n');
+  }
+  focus() { text.focus(); }
+  blur() {
+    text.state();
+    super.blur();
+    text.endSelection();
+  }
+  setEditable(isEditable) { text.setEditable(isEditable); }
+
+  /** Unless something has been written since the HTML was `known`. */
+  followHTML(known, html) {
+    if (this.getHTML() !== known || this.isAddingPictures()) return null;
+    const highest = document.elementFromPoint(innerWidth / 2, 0);
+    const top = highest?.getBoundingClientRect().top;
+    text.changeByOthers(changeTo(text.state().tr, noteOf(html).content.content));
+    if (highest?.isConnected) scrollBy(0, highest.getBoundingClientRect().top - top);
+    return this.getBody();
+  }
+}
+
+module.exports = {ContentField, TitleField};

@@ -36,8 +36,9 @@ constexpr int kTitleWidth = 30;
 constexpr double kFollowSeconds = 0.15;
 /// Most notes are there before it shows.
 constexpr double kSecondsBeforeSpinner = 1;
-/// Whoever writes in an older text gets a second note.
 constexpr double kNewsSeconds = 10;
+/// How long a save waits for them.
+constexpr double kSecondsForNews = 1;
 
 /// An editor is about to read its note. Others keep this until their drafts are up to date: it has
 /// to begin with them, since both drafts are of one note.
@@ -227,21 +228,28 @@ void ZVNoteEditViewController::showNote() {
   loadContent();
 }
 
-/// The note may have another text by now. Whoever has written something keeps his, and the service
-/// sets the other one beside it. What no page shows is not taken: it could be deleted unseen.
-void ZVNoteEditViewController::followOtherDevices() {
-  if (!canEdit()) return;
-  readUnfinishedBody([this](const std::optional<EditorBody>& body) {
-    if (!body || isContentChanges(*body)) return;
-    noteWrapper_->fetchLaterNote(weakly([this, known = *body](const ZelvarNotePtr& later) {
-      if (!later || !canEdit() || isContentChanges(known)) return;
-      followBodyText(known, ZelvarNoteWrapper(later).content(), [this, later] {
-        noteWrapper_->setNote(later);
-        const QString shown = std::exchange(savedTitle_, noteWrapper_->noteTitle());
-        if (titleField_->text() == shown) titleField_->setText(savedTitle_);
-        bottomToolBar_->updateStarState();
-      });
-    }));
+/// The note may have another text by now, which comes into the page beside what is being written.
+/// Where both have changed the same words, the service sets one text beside the other. What no page
+/// shows is not taken: it could be deleted unseen.
+void ZVNoteEditViewController::followOtherDevices(base::Block then) {
+  if (!canEdit()) return then();
+  noteWrapper_->fetchLaterNote(weakly([this, then](const ZelvarNotePtr& later) {
+    later&& canEdit() ? followLaterNote(later, then) : then();
+  }));
+}
+
+void ZVNoteEditViewController::followLaterNote(const ZelvarNotePtr& later,
+                                               const base::Block& then) {
+  const QString known = noteWrapper_->content();
+  followBodyText(known, ZelvarNoteWrapper(later).content(), [=, this](bool isInPage) {
+    // What has been saved meanwhile is another text.
+    if (!isInPage || noteWrapper_->content() != known) return then();
+    noteWrapper_->setNote(later);
+    const QString shown = std::exchange(savedTitle_, noteWrapper_->noteTitle());
+    if (titleField_->text() == shown) titleField_->setText(savedTitle_);
+    bottomToolBar_->updateStarState();
+    if (isEditing()) draft_.changed();  // it goes on from their text now
+    then();
   });
 }
 
@@ -459,8 +467,18 @@ bool ZVNoteEditViewController::isContentChanges(const EditorBody& body) const {
          ZVEditorViewController::isContentChanges(body);
 }
 
+/// First comes what others have saved, so that both stay in one note.
 void ZVNoteEditViewController::saveNoteAction() {
   titleField_->resignFocus();  // ends a composition
+  if (calls_.isPlanned("save")) return;
+  calls_.later("save", kSecondsForNews, [this] { saveNoteNow(); });
+  followOtherDevices([self = ui::strong(this)] {
+    if (self->calls_.isPlanned("save")) self->saveNoteNow();
+  });
+}
+
+void ZVNoteEditViewController::saveNoteNow() {
+  calls_.cancel("save");
   readBody([this](const std::optional<EditorBody>& body) {
     const bool isUnchanged = body && !isContentChanges(*body);
     if (!isUnchanged && !saveNote(body)) return;

@@ -45,7 +45,8 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void fetchContent();
   void readNote();
   void showNote();
-  void followOtherDevices();
+  void followOtherDevices(base::Block then = [] {});
+  void followLaterNote(const ZelvarNotePtr& later, const base::Block& then);
   void readyForWork() override;
   void loadContent();
   void noteIsSavedElsewhere(const ZelvarNote& record);
@@ -81,6 +82,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   // Saving
   bool isContentChanges(const EditorBody& body) const override;
   void saveNoteAction();
+  void saveNoteNow();
   void cacelButtonAction();
   void askBeforeLeaving(const std::optional<EditorBody>& body, bool isInTitle);
   QString titleToSave() const;

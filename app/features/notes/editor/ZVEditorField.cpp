@@ -4,7 +4,7 @@ namespace {
 
 std::optional<EditorBody> bodyOf(const QVariant& answer) {
   const QVariantList values = answer.toList();
-  if (values.size() != 4 || values[0].typeId() != QMetaType::QString) return std::nullopt;
+  if (values.size() < 4 || values[0].typeId() != QMetaType::QString) return std::nullopt;
   return EditorBody{.html = values[0].toString(),
                     .hasContent = !values[1].toBool(),
                     .imageUrls = values[2].toString().split("||", Qt::SkipEmptyParts),
@@ -36,9 +36,12 @@ void ZVEditorField::readBody(BodyAnswer answer) const {
             [answer = std::move(answer)](const QVariant& value) { answer(bodyOf(value)); });
 }
 
-void ZVEditorField::followHtml(const QString& known, const QString& html, BodyAnswer answer) const {
+void ZVEditorField::followHtml(const QString& known, const QString& html,
+                               FollowAnswer answer) const {
   page_.ask(call(R"(followHTML("%1", "%2"))").arg(addSlashes(known), addSlashes(html)),
-            [answer = std::move(answer)](const QVariant& value) { answer(bodyOf(value)); });
+            [answer = std::move(answer)](const QVariant& value) {
+              answer(bodyOf(value), value.toList().value(4).toString());
+            });
 }
 
 void ZVEditorField::strippedHtml(EditorPage::Answer answer) const {

@@ -29,9 +29,12 @@ class ZVEditorField {
   void strippedHtml(EditorPage::Answer answer) const;
   /// The HTML has to be clean.
   void setHtml(const QString& html);
-  /// Puts in what others have written, and leaves the caret where it is. No answer, and no change,
-  /// when something has been written here since the HTML was `known`.
-  void followHtml(const QString& known, const QString& html, BodyAnswer answer) const;
+  /// Puts in what others have made of the `known` HTML, beside what has been written here since,
+  /// and leaves the caret where it is. `theirs` is their text as the page writes it. Changes
+  /// nothing, and has no body to tell, where both have changed the same words.
+  using FollowAnswer =
+      std::function<void(const std::optional<EditorBody>& body, const QString& theirs)>;
+  void followHtml(const QString& known, const QString& html, FollowAnswer answer) const;
   void setText(const QString& text);
   void setPlaceholderText(const QString& text);
   void setPlaceholderColor(const QColor& color);

@@ -78,8 +78,9 @@ void ZVEditorView::setContents(const QString& html, const QStringList& localPict
 }
 
 void ZVEditorView::followContents(const QString& known, const QString& html,
-                                  ZVEditorField::BodyAnswer answer) const {
-  if (contentField_) contentField_->followHtml(known, cleanHtml(html), std::move(answer));
+                                  ZVEditorField::FollowAnswer answer) const {
+  if (!contentField_) return answer(std::nullopt, {});
+  contentField_->followHtml(cleanHtml(known), cleanHtml(html), std::move(answer));
 }
 
 void ZVEditorView::readBody(ZVEditorField::BodyAnswer answer) const {

@@ -34,7 +34,7 @@ class ZVEditorView final : public ui::View,
   /// Needs the page's document. Of the files that the HTML names, only `localPictures` stay.
   void setContents(const QString& html, const QStringList& localPictures = {});
   void followContents(const QString& known, const QString& html,
-                      ZVEditorField::BodyAnswer answer) const;
+                      ZVEditorField::FollowAnswer answer) const;
   void readBody(ZVEditorField::BodyAnswer answer) const;
   bool isEditable() const { return editable_; }
   void setEditable(bool editable);

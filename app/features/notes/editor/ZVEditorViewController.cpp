@@ -125,14 +125,16 @@ void ZVEditorViewController::setBodyText(const QString& html, const QStringList&
   });
 }
 
-void ZVEditorViewController::followBodyText(const EditorBody& known, const QString& html,
-                                            std::function<void()> completion) {
-  editorView_->followContents(known.html, html,
-                              [self = ui::strong(this), completion](const auto& body) {
-                                if (!body) return;
-                                self->updateContentBak(self->lastBody_ = *body);
-                                completion();
-                              });
+void ZVEditorViewController::followBodyText(const QString& known, const QString& html,
+                                            std::function<void(bool)> completion) {
+  editorView_->followContents(
+      known, html, [self = ui::strong(this), completion](const auto& body, const QString& theirs) {
+        if (body) {
+          self->lastBody_ = *body;
+          self->htmlContentBak_ = theirs;
+        }
+        completion(body.has_value());
+      });
 }
 
 void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {

@@ -32,10 +32,10 @@ class ZVEditorViewController : public ui::ViewController,
   /// lost meanwhile, the completion comes late.
   void setBodyText(const QString& html, const QStringList& localPictures,
                    std::function<void(bool isInPage)> completion);
-  /// Puts in what others have written, unless something has been written here since `known` was
-  /// read. Only then it completes.
-  void followBodyText(const EditorBody& known, const QString& html,
-                      std::function<void()> completion);
+  /// Puts in what others have made of the `known` text, beside what has been written here since,
+  /// and measures changes by theirs. Not where both have changed the same words.
+  void followBodyText(const QString& known, const QString& html,
+                      std::function<void(bool isInPage)> completion);
   /// The one to save, with all pictures that are just being added, which the user may take long to
   /// choose. Of a page that was lost, it is what that has answered last; none when there is a page
   /// that does not answer: it may hold more.

@@ -14,8 +14,8 @@ QVariant EditorPageModel::evaluate(const QString& script) {
   };
   if (script.contains(".setHTML(")) html = argument(0);
   if (script.contains(".followHTML(")) {
-    if (argument(0) != html || !placeholders.isEmpty()) return {};
-    html = argument(1);
+    if (!html.startsWith(argument(0))) return {};
+    html = argument(1) + html.mid(argument(0).size());
   }
   if (script.contains(".addPictureFile(")) paths[argument(0)] = argument(1);
   if (script.contains(".insertImagePlaceholder(")) placeholders << argument(0);
@@ -32,7 +32,8 @@ QVariant EditorPageModel::evaluate(const QString& script) {
   const QRegularExpression picture("<img src=\"([^\"]*)");
   for (auto found = picture.globalMatch(html); found.hasNext();)
     sources << found.next().captured(1);
-  return QVariantList{html, html.isEmpty(), sources.join("||"), !placeholders.isEmpty()};
+  const QString theirs = script.contains(".followHTML(") ? argument(1) : QString();
+  return QVariantList{html, html.isEmpty(), sources.join("||"), !placeholders.isEmpty(), theirs};
 }
 
 }  // namespace app::testing

@@ -101,7 +101,7 @@ class EditorPageTest : public testing::Test {
     }
   }
   void follow(const QString& theirs, const std::optional<QString>& known = {}) {
-    editor().followContents(known.value_or(body().html), theirs, [](const auto&) {});
+    editor().followContents(known.value_or(body().html), theirs, [](const auto&...) {});
   }
   /// As a click on the check box of that line does.
   void tick(int line) {
@@ -277,11 +277,56 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenReplacesNothingThatWasWrittenHere) {
   const EditorBody before = body();
   type("two");
   const std::string written = html();
-  follow("theirs", before.html);
+  follow("onethree", before.html);
   EXPECT_EQ(html(), written);
   editor().insertImagePlaceholder();
   follow("theirs");
   EXPECT_TRUE(body().isAddingPictures);
+}
+
+TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
+  const QString box = "<input type=\"checkbox\">";
+  const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  const auto list = [&](QStringList items) {
+    for (QString& item : items)
+      item = "<div>" + (item[0] == '+' ? ticked + item.mid(1) : box + item) + "</div>";
+    return items.join("");
+  };
+  const struct {
+    QStringList known, ours, theirs, both;  // "+" for a tick
+  } kCases[] = {
+      {{"milk", "tea", "rice"},
+       {"+milk", "tea", "rice"},
+       {"milk", "tea", "+rice"},
+       {"+milk", "tea", "+rice"}},
+      {{"milk", "tea"},
+       {"milk", "+tea", "rice"},
+       {"oats", "milk", "tea", "salt"},
+       {"oats", "milk", "+tea", "rice", "salt"}},
+      {{"milk", "tea", ""},
+       {"milk", "tea", "rice"},
+       {"milk", "tea", "salt"},
+       {"milk", "tea", "rice", "salt"}},
+      {{"milk", "tea"}, {"milk, 2 l", "tea"}, {"+milk", "tea"}, {"+milk, 2 l", "tea"}},
+      {{"milk", "tea", "rice"}, {"milk", "rice"}, {"milk", "tea", "+rice"}, {"milk", "+rice"}},
+      {{"milk", "tea"}, {"milk", "green tea"}, {"milk"}, {"milk", "green tea"}},
+      {{"milk", "tea"},
+       {"milk", "green tea"},
+       {"milk", "black tea"},
+       {"milk", "green tea"}},  // neither
+      {{"milk", "tea"}, {"milk", "tea", "rice"}, {"milk", "tea", "rice"}, {"milk", "tea", "rice"}},
+      {{"ask Anna and Bob", "tea"},
+       {"ask Anne and Bob", "+tea"},
+       {"+ask Anna and Bobby", "tea"},
+       {"+ask Anne and Bobby", "+tea"}},
+      {{"a cat"}, {"a cart"}, {"a coat"}, {"a cart"}},  // neither
+  };
+  screen->startEditing();
+  for (const auto& [known, ours, theirs, both] : kCases) {
+    editor().setContents(list(ours));
+    follow(list(theirs), list(known));
+    EXPECT_EQ(html(), list(both).toStdString());
+  }
 }
 
 TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {

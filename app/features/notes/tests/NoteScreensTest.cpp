@@ -921,8 +921,9 @@ TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
   driver.wait(3);
   tap("编辑");
   type(" and typed");
-  driver.wait(10);
   EXPECT_EQ(page.html, "cached and typed");
+  driver.wait(10);
+  EXPECT_EQ(page.html, "changed elsewhere and typed");
 }
 
 TEST_F(NoteScreens, WithoutNetworkAnEditStartsFromTheLastSaveNotFromTheListsOlderBody) {
@@ -1110,10 +1111,10 @@ TEST_F(NoteScreens, ADeletionThatIsRefusedTakesNoTextFromTheEditorBelow) {
   tap(ui::picture("navbar_ic_back"));
   returnBelow();
   tap("保存");
-  EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: body mine");
+  EXPECT_EQ(inCloud(), "title: theirs mine");
 }
 
-TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUntilSomethingIsWritten) {
+TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesAlsoWhileSomebodyWrites) {
   const ZelvarNotePtr note = addNote("one");
   open(note);
   writeElsewhere(note, "two");
@@ -1131,30 +1132,44 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUntilSomethingIsWritten) {
   const size_t fetched = texts();
   for (int click = 0; click < 3; ++click) tap(QPointF(100, 300));
   EXPECT_EQ(texts(), fetched) << "it has not changed";
-  type(" slip");
+  type(" mine");
   writeElsewhere(note, "four");
   driver.wait(70);
-  EXPECT_EQ(page.html, "three slip");
-  page.html = "three";
+  EXPECT_EQ(page.html, "four mine");
+  writeElsewhere(note, "five");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title: five mine") << "though nobody had heard of it yet";
+}
+
+TEST_F(NoteScreens, WhereTwoDevicesChangeTheSameWordsBothTextsStay) {
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  tap("编辑");
+  page.html = "slip";
+  type("");
+  writeElsewhere(note, "two");
+  driver.wait(70);
+  EXPECT_EQ(page.html, "slip");
+  page.html = "one";
   type("");
   driver.wait(2);
-  EXPECT_EQ(page.html, "four") << "an undone slip keeps nothing out";
-  type(" mine");
+  EXPECT_EQ(page.html, "two") << "an undone slip keeps nothing out";
+
+  page.html = "mine";
+  type("");
+  writeElsewhere(note, "theirs");
   tap("保存");
-  EXPECT_EQ(inCloud(), "title: four mine");
+  EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: mine");
 
   tap("编辑");
   type(" too");
-  writeElsewhere(note, "theirs");
-  driver.wait(70);
-  EXPECT_EQ(page.html, "four mine too");
+  writeElsewhere(note, "others");
   world.setOnline(false);
   tap("保存");
   driver.wait(70);
   world.setOnline(true);
   driver.wait(70);
-  EXPECT_EQ(page.html, "four mine too") << "it was still to be sent";
-  EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: four mine too");
+  EXPECT_EQ(page.html, "mine too") << "it was still to be sent";
 }
 
 TEST_F(NoteScreens, ALateAnswerDoesNotBringBackWhatAnotherDeviceHadWrittenBefore) {

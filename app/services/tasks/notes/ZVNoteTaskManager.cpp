@@ -228,10 +228,9 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
   return unsent;
 }
 
-bool ZVNoteTaskManager::hasUnsentText(const QString& noteId) {
+bool ZVNoteTaskManager::hasUnsentSave(const QString& noteId) {
   bool hasUnsent = false;
-  taskQueue().sync(
-      [&] { hasUnsent = !openLists() || findTask(noteId) || drafts_.contains(noteId); });
+  taskQueue().sync([&] { hasUnsent = !openLists() || findTask(noteId); });
   return hasUnsent;
 }
 

@@ -52,7 +52,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   /// The newest version that has yet to arrive, for another edit to go on from; null when there is
   /// none. It may be the draft of an editor that lies below the one that asks.
   ZelvarNotePtr unsentNote(const QString& noteId);
-  bool hasUnsentText(const QString& noteId);
+  bool hasUnsentSave(const QString& noteId);
   /// The draft that unsentNote() gave last, if it is of this note; else null. An editor with just
   /// this text need not keep it from the one that has begun with it.
   ZelvarNotePtr draftGivenOn(const QString& noteId);

@@ -104,6 +104,7 @@ ZelvarNoteWrapper::ZelvarNoteWrapper(ZelvarNotePtr note) {
 
 void ZelvarNoteWrapper::setNote(ZelvarNotePtr note) {
   isNewNote_ = !note;
+  isOfDraft_ = false;
   note_.set(std::move(note));
 }
 
@@ -136,9 +137,11 @@ void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
   if (!completion) return;
   if (isNewNote()) return completion(false);
   // An edit that starts from the service's older text would replace the one that still waits.
-  if (const auto unsent = ZVNoteTaskManager::sharedInstance()->unsentNote(note()->fid())) {
+  const auto& saves = ZVNoteTaskManager::sharedInstance();
+  if (const auto unsent = saves->unsentNote(note()->fid())) {
     unsent->setIsStared(note()->isStared());
     note_.set(unsent);
+    isOfDraft_ = saves->draftGivenOn(unsent->fid()) != nullptr;
     return completion(contentLoaded());
   }
   // So would one that starts from a cached body, after another phone has changed the note.
@@ -176,7 +179,7 @@ void ZelvarNoteWrapper::useCachedContent(const Completion& completion) {
 
 void ZelvarNoteWrapper::fetchLaterNote(std::function<void(const ZelvarNotePtr&)> completion) {
   const ZelvarNotePtr held = note();
-  if (isNewNote() || !held) return completion(nullptr);
+  if (isNewNote() || !held || isOfDraft_) return completion(nullptr);
   // On main, where editors save: meanwhile one may have saved, or shown what came with a later
   // answer.
   base::shared<ZelvarSDK>()->fetchNoteDetail(
@@ -185,7 +188,7 @@ void ZelvarNoteWrapper::fetchLaterNote(std::function<void(const ZelvarNotePtr&)>
         const ZelvarNotePtr shown = self->note();
         const bool isLater = !error && self->isOfThisNote(whole) &&
                              whole->mtime() > shown->mtime() && !isSameSave(*whole, *shown) &&
-                             !ZVNoteTaskManager::sharedInstance()->hasUnsentText(whole->fid());
+                             !ZVNoteTaskManager::sharedInstance()->hasUnsentSave(whole->fid());
         completion(isLater ? whole : nullptr);
       }));
 }
@@ -285,6 +288,7 @@ void ZelvarNoteWrapper::saveArticleWithMark(const QString& mark, const QString& 
 
 void ZelvarNoteWrapper::startUploadNote() {
   const ZelvarNotePtr held = note();
+  isOfDraft_ = false;
   ZVNoteTaskManager::sharedInstance()->startTask(saveOf(held, isNewNote()));
   ZVNotification::postNotificationName(kNoteIsSavedNotification, held);
 }

@@ -33,7 +33,7 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   /// service does not answer soon, but not for a note that it has deleted.
   void fetchNoteContentIfNeeded(Completion completion);
   /// What another device has made of the note since it was read. Null when there is nothing, or
-  /// while a text of this phone waits, which the service has yet to set beside it. On main.
+  /// while a save of this phone waits, which the service has yet to set beside it. On main.
   void fetchLaterNote(std::function<void(const ZelvarNotePtr& later)> completion);
   /// Toggles the star, and says so in a toast.
   void startNote(Completion completion);
@@ -62,6 +62,9 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
 
   platform::Settable<ZelvarNotePtr> note_;
   std::atomic<bool> isNewNote_ = true;
+  /// Its text is that of another editor, which the service has never had: others have not made
+  /// theirs of it.
+  std::atomic<bool> isOfDraft_ = false;
   /// The id that a new note will have.
   platform::Settable<QString> localId_;
 };

@@ -1,7 +1,7 @@
 // The two fields of the page, as the app calls them.
 'use strict';
 
-const {changeTo} = require('merge');
+const {changeTo, merged} = require('merge');
 const {isBlank, picturesIn} = require('note');
 const pictures = require('pictures');
 const {noteOf} = require('reader');
@@ -81,14 +81,22 @@ class ContentField extends Field {
   }
   setEditable(isEditable) { text.setEditable(isEditable); }
 
-  /** Unless something has been written since the HTML was `known`. */
+  /**
+   * Takes in what others have made of the text that was known, beside what has been written here since. Gives
+   * the body, and their text as this page writes it; null where both have changed the same words.
+   */
   followHTML(known, html) {
-    if (this.getHTML() !== known || this.isAddingPictures()) return null;
+    const linesOf = doc => doc.content.content;
+    const theirs = noteOf(html);
+    const {doc, tr} = text.state();
+    if (text.view.composing) return null;  // the word would be torn apart
+    const lines = merged(linesOf(noteOf(known)), linesOf(doc), linesOf(theirs));
+    if (!lines) return null;
     const highest = document.elementFromPoint(innerWidth / 2, 0);
     const top = highest?.getBoundingClientRect().top;
-    text.changeByOthers(changeTo(text.state().tr, noteOf(html).content.content));
+    text.changeByOthers(changeTo(tr, lines));
     if (highest?.isConnected) scrollBy(0, highest.getBoundingClientRect().top - top);
-    return this.getBody();
+    return [...this.getBody(), isBlank(theirs) ? '' : htmlOf(theirs.content)];
   }
 }
 

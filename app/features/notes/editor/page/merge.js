@@ -1,7 +1,8 @@
-// What others have written. Lines are what they change.
+// What several people have made of one text. Lines are what they change.
 'use strict';
 
 const {TextSelection} = require('prosemirror-state');
+const {LINE} = require('note');
 
 /** How far a line may have moved to be found again. */
 const FAR = 100;
@@ -45,14 +46,65 @@ function changesOf(before, after) {
   return [...changes, {added: after.slice(next), line: null}];
 }
 
+/** What differs: from `start` to `end` in the one, and to `to` in the other. None where nothing does. */
+function differenceOf(one, other) {
+  const start = one.findDiffStart(other);
+  if (start === null) return null;
+  const {a, b} = one.findDiffEnd(other);
+  const overlap = Math.max(start - Math.min(a, b), 0);
+  return {start, end: a + overlap, to: b + overlap};
+}
+
+/** The words of a line with what both have changed of them; null where it is the same ones. */
+function mergedWords(line, ours, theirs) {
+  if (hasSameWords(theirs, line) || hasSameWords(theirs, ours)) return ours.content;
+  if (hasSameWords(ours, line)) return theirs.content;
+  if (!line.isTextblock) return null;
+  const [first, second] = [ours, theirs]
+      .map(({content}) => ({content, ...differenceOf(line.content, content)}))
+      .sort((one, other) => one.start - other.start);
+  if (first.end >= second.start) return null;
+  const between = line.content.cut(first.end, second.start);
+  const isApart = /[^\p{L}\p{N}]|\p{Script=Han}/u.test(between.textBetween(0, between.size, '', ' '));
+  return isApart ? first.content.cut(0, first.to).append(between).append(second.content.cut(second.start)) : null;
+}
+
+/** Of one line; null when it has gone, undefined when both have changed the same words. */
+function mergedLine(line, ours, theirs) {
+  // Somebody has given it up, and somebody may have gone on with it.
+  if (!ours || !theirs) return [ours, theirs].find(each => each && !hasSameWords(each, line)) || null;
+  if (theirs.eq(line)) return ours;
+  const words = mergedWords(line, ours, theirs);
+  if (!words) return undefined;
+  const attrs = Object.entries(ours.attrs).map(
+      ([name, value]) => [name, value === line.attrs[name] ? theirs.attrs[name] : value]);
+  return line.type.create(Object.fromEntries(attrs), words);
+}
+
+/** The lines with the changes of both sides; null where both have changed the same words. */
+function merged(known, ours, theirs) {
+  const here = changesOf(known, ours);
+  const lines = [];
+  for (const [i, {added, line}] of changesOf(known, theirs).entries()) {
+    const own = here[i];
+    lines.push(...own.added, ...added.filter(each => !own.added.some(other => other.eq(each))));
+    if (i === known.length) break;
+    const both = mergedLine(known[i], own.line, line);
+    if (both === undefined) return null;
+    if (both) lines.push(both);
+  }
+  return lines.length ? lines : [LINE.create()];
+}
+
+// --- In the page ---
+
 function changeLine(tr, pos, before, after) {
   if (!before.isTextblock) return void tr.replaceWith(pos, pos + before.nodeSize, after);
   if (!before.hasMarkup(after.type, after.attrs)) tr.setNodeMarkup(pos, null, after.attrs);
-  const start = before.content.findDiffStart(after.content);
-  if (start === null) return;
-  const {a, b} = before.content.findDiffEnd(after.content);
-  const overlap = Math.max(start - Math.min(a, b), 0);
-  tr.replace(pos + 1 + start, pos + 1 + a + overlap, after.slice(start, b + overlap));
+  const difference = differenceOf(before.content, after.content);
+  if (!difference) return;
+  const {start, end, to} = difference;
+  tr.replace(pos + 1 + start, pos + 1 + end, after.slice(start, to));
 }
 
 /** Makes them the text. What is the same stays, with the caret in it. */
@@ -73,4 +125,4 @@ function changeTo(tr, lines) {
   return tr.setSelection(TextSelection.between(moved($anchor), moved($head)));
 }
 
-module.exports = {changeTo};
+module.exports = {merged, changeTo};

@@ -345,11 +345,10 @@ void ZVNoteEditViewController::editAction() {
   followOtherDevices();
 }
 
-/// Between a click and the first letter there is time to hear of the latest text. The list tells
-/// whether there is one: the text itself may be long.
+/// Between a click and the first letter there is time to hear of the latest text.
 void ZVNoteEditViewController::editorViewDidTouched(ZVEditorView& editor) {
   ZVEditorViewController::editorViewDidTouched(editor);
-  askForNews();
+  followOtherDevices();
 }
 
 void ZVNoteEditViewController::stopEditing() {

@@ -260,6 +260,9 @@ class ZelvarSDK {
   void deleteNote(const ZelvarNoteList& notes, Block<ZelvarNoteRetList> block);
   void fetchNoteList(SyncBlock<ZelvarNoteList> block);
   void fetchNoteDetail(const QString& noteID, Block<ZelvarNotePtr> block);
+  /// Of the list, once that is up to date: only what has changed since is transferred. Null when
+  /// there is no such note any more.
+  void fetchListedNote(const QString& noteID, Block<ZelvarNotePtr> block);
   void starNote(const QString& noteID, bool star, StatusBlock block);
   void fetchStarNoteList(Block<ZelvarNoteList> block);
 

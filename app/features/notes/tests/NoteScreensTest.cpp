@@ -916,13 +916,15 @@ TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
   EXPECT_EQ(page.html, "changed elsewhere");
   tap(ui::picture("navbar_ic_back"));
 
-  world.home.faults().add({Fault::late, 8000, 9, "14005"});
+  for (const char* command : {"14005", "14030"}) {
+    world.home.faults().add({Fault::late, 8000, 9, command});
+  }
   open(note);
   driver.wait(3);
   tap("编辑");
   type(" and typed");
   EXPECT_EQ(page.html, "cached and typed");
-  driver.wait(10);
+  driver.wait(20);
   EXPECT_EQ(page.html, "changed elsewhere and typed");
 }
 
@@ -1176,7 +1178,7 @@ TEST_F(NoteScreens, ALateAnswerDoesNotBringBackWhatAnotherDeviceHadWrittenBefore
   const ZelvarNotePtr note = addNote("one");
   open(note);
   writeElsewhere(note, "two");
-  fail("14005", Fault::late, 5000);
+  fail("14030", Fault::late, 5000);
   tap("编辑");
   writeElsewhere(note, "three");
   tap("保存");

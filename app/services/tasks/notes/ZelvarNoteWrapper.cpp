@@ -182,7 +182,7 @@ void ZelvarNoteWrapper::fetchLaterNote(std::function<void(const ZelvarNotePtr&)>
   if (isNewNote() || !held || isOfDraft_) return completion(nullptr);
   // On main, where editors save: meanwhile one may have saved, or shown what came with a later
   // answer.
-  base::shared<ZelvarSDK>()->fetchNoteDetail(
+  base::shared<ZelvarSDK>()->fetchListedNote(
       held->fid(), platform::onMain([self = shared_from_this(), completion](
                                         const ZelvarNotePtr& whole, const Error& error) {
         const ZelvarNotePtr shown = self->note();

@@ -132,6 +132,18 @@ void ZelvarSDK::fetchNoteDetail(const QString& noteID, Block<ZelvarNotePtr> bloc
                          }));
 }
 
+void ZelvarSDK::fetchListedNote(const QString& noteID, Block<ZelvarNotePtr> block) {
+  core().fetchNoteList(
+      calling(std::move(block), [id = utf8(noteID)](const auto& block, const cloud::NoteList& notes,
+                                                    bool finished, auto, int code) {
+        if (!finished) return;
+        if (code != 0) return fail(block, code);
+        const auto idOf = [](const auto& note) { return note->basic_info().note_id(); };
+        const auto found = std::ranges::find(*notes, id, idOf);
+        block(found == notes->end() ? nullptr : noteWithNoteItem(**found), {});
+      }));
+}
+
 void ZelvarSDK::starNote(const QString& noteID, bool star, StatusBlock block) {
   core().starNote(utf8(noteID), star, changing(status(std::move(block))));
 }

@@ -1923,6 +1923,27 @@ TEST_F(EditorPageTest, AComposedWordStandsForItselfWhereverItBegins) {
   }
 }
 
+TEST_F(EditorPageTest, AClickThatEndsAComposedWordLeavesTheLookOfTheOthers) {
+  screen->startEditing();
+  const QString rest = R"( <a href="http://h/">B</a></div><div><b>C</b></div>)";
+  for (const double place : {20, 46}) {  // in its line, and in the one below
+    editor().setContents("<div>A|" + rest);
+    selectBars();
+    QInputMethodEvent composing("jin", {{QInputMethodEvent::Cursor, 3, 1, {}}});
+    ui::KeyTarget::current()->inputMethodEvent(composing);
+    ASSERT_TRUE(driver.waitUntil([&] { return body().html.contains("jin"); }, kPatience));
+    QInputMethodEvent commit;  // as an input method that is told to end
+    commit.setCommitString("jin");
+    ui::KeyTarget::current()->inputMethodEvent(commit);
+    driver.tap(editor().webView().convert({200, place}, nullptr));
+    driver.wait(0.3);
+    type("X");
+    EXPECT_TRUE(html().find("<a href=\"http://h/\">B") != std::string::npos) << html();
+    EXPECT_TRUE(html().find("<b>C") != std::string::npos) << html();
+    EXPECT_EQ(html().find("<b>X"), std::string::npos) << html();
+  }
+}
+
 /// Letters stayed below a picture; in a line, as many behind the word were selected, and replaced.
 TEST_F(EditorPageTest, AnUndoTakesBackAComposedWordAlone) {
   const QString picture = photo();

@@ -13,8 +13,9 @@ const END_MS = 30;
 const SPACER = '\u200b';
 
 /**
- * The word being composed: where it begins, and the marks that it is to have. To draw them at once, the view
- * would end the composition, and leave what was composed by then. So they come when the word is there.
+ * The word being composed: its place, and the marks that it is to have. To draw them at once, the view would
+ * end the composition, and leave what was composed by then. So they come when the word is there, and somebody
+ * may have clicked elsewhere by then.
  */
 let word = null;
 
@@ -26,25 +27,30 @@ function beginWord() {
   else if (empty && isBelowPicture($from)) act(tr => tr.split($from.pos));
   const {tr, storedMarks, selection} = state();
   const isBehindLink = schema.marks.link.isInSet(selection.$from.nodeBefore?.marks || []);
-  word = {from: selection.from, marks: storedMarks || selection.$from.marks()};
+  const {from} = selection;
+  word = {from, to: from, marks: storedMarks || selection.$from.marks()};
   if (isBehindLink) tr.insertText(SPACER);
   if (isBehindLink || storedMarks) view.dispatch(tr.setStoredMarks(null));
   view.composing = true;
 }
 
+function handleChange({mapping}) {
+  if (word) Object.assign(word, {from: mapping.map(word.from, -1), to: mapping.map(word.to, 1)});
+}
+
 function endWord() {
   if (!word) return;
-  const {from, marks} = word;
+  const {tr, doc} = state();
+  const {from, to, marks} = word;
   word = null;
-  const {tr, doc, selection: {head}} = state();
   const hasSpacer = doc.textBetween(from, from + 1) === SPACER;
   let hasOthers = hasSpacer;
-  doc.nodesBetween(from, head, node => {
+  doc.nodesBetween(from, to, node => {
     hasOthers ||= node.isText && !Mark.sameSet(node.marks, marks);
   });
   if (!hasOthers) return;
-  tr.removeMark(from, head);
-  marks.forEach(mark => tr.addMark(from, head, mark));
+  tr.removeMark(from, to);
+  marks.forEach(mark => tr.addMark(from, to, mark));
   completeAct(hasSpacer ? tr.delete(from, from + 1) : tr);
 }
 
@@ -58,4 +64,4 @@ function handleTextInput({state: {doc}}, from, to, text) {
   return from === to && isBelowPicture(doc.resolve(from)) && act(tr => tr.split(from).insertText(text));
 }
 
-module.exports = {handleTextInput};
+module.exports = {handleTextInput, handleChange};

@@ -37,6 +37,7 @@ function state() {
 function dispatch(tr) {
   const before = view.state;
   view.updateState(before.apply(tr));
+  view.someProp('handleChange', follow => follow(tr));
   if (tr.docChanged && !tr.doc.eq(before.doc)) textHasChanged(tr, before);
   else if (tr.selectionSet) history.endAct();
   reportSelectionLater();

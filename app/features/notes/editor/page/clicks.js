@@ -51,9 +51,12 @@ function selectWord(event) {
   const {pos} = place;
   const $pos = doc.resolve(pos);
   if (!$pos.parent.isTextblock) return;
-  const [word] = /\S*$/.exec($pos.parent.textBetween(0, $pos.parentOffset, '', ' '));
+  const {parent, parentOffset} = $pos;
+  const [word] = /\S*$/.exec(parent.textBetween(0, parentOffset, '', ' '));
+  // In the middle of the last letter, the engine's two answers part.
+  const [rest] = word ? /^\S*/.exec(parent.textBetween(parentOffset, parent.content.size, '', ' ')) : [''];
   const isBeside = event.clientX > view.coordsAtPos(pos, -1).right + NEAR;
-  selectBetween(isBeside ? pos : pos - word.length, pos);
+  selectBetween(isBeside ? pos : pos - word.length, pos + rest.length);
 }
 
 /** The last line that three clicks have selected. */

@@ -62,12 +62,7 @@ void listTimes(const View& account, const zelvar::LibPicVideoInfoListGetMsgReq& 
                zelvar::LibPicVideoInfoListGetMsgRsp& reply) {
   const int limit = pageSize(request.page_size());
   const int64_t newest = account.tree.lastChange(account.user);
-  const int64_t known = base::toNumber<int64_t>(request.local_version()).value_or(0);
-  // These pages go upward, through changes that may count as forgotten: only the one with which the
-  // list has begun tells whether it may go on.
-  const ListVersion from =
-      ListVersion::parse(request.local_version())
-          .value_or(known != 0 ? ListVersion{known, known} : ListVersion{newest, 0});
+  const ListVersion from = ListVersion::ofChanges(request.local_version(), newest);
   if (!account.tree.knowsChange(account.user, from.change)) throw Refusal{Code::versionLost};
   std::vector<Entry> files;
   const auto add = [&](std::vector<Entry> found) {

@@ -26,6 +26,11 @@ std::optional<ListVersion> ListVersion::startOfPage(bool refresh, std::string_vi
   return ListVersion{.change = lastChange};
 }
 
+ListVersion ListVersion::ofChanges(std::string_view text, int64_t lastChange) {
+  const int64_t known = base::toNumber<int64_t>(text).value_or(0);
+  return parse(text).value_or(known != 0 ? ListVersion{known, known} : ListVersion{lastChange, 0});
+}
+
 std::vector<int64_t> ListVersion::advance(SQLite::Statement& places, size_t pageSize) {
   std::vector<int64_t> page = numbers(places);
   const bool hasMore = page.size() > pageSize;

@@ -27,6 +27,10 @@ struct ListVersion {
   /// Where the requested page begins. nullopt for a refresh of a client that is up to date.
   static std::optional<ListVersion> startOfPage(bool refresh, std::string_view text,
                                                 int64_t lastChange);
+  /// The same for a list that a client loads upward, change by change: it has all up to the place.
+  /// These may count as forgotten, so only the change tells whether it may go on. The text is one
+  /// number when both are the same.
+  static ListVersion ofChanges(std::string_view text, int64_t lastChange);
   /// Reads a page from a statement that selects places below this one, in descending order and one
   /// more than the page holds, and moves behind the page.
   std::vector<int64_t> advance(SQLite::Statement& places, size_t pageSize);

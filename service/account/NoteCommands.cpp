@@ -169,11 +169,6 @@ void starNote(Account& account, const zelvar::NoteStarMsgReq& request, zelvar::N
   keepNote(account, note);
 }
 
-/// The last change that a device knows. Earlier versions have put more behind a colon.
-int64_t changeIn(std::string_view version) {
-  return base::toNumber<int64_t>(base::split(version, ':').front()).value_or(0);
-}
-
 /// Each device brings what it knows, which may be an earlier text than another has brought already,
 /// also when somebody has changed or deleted that one since.
 void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
@@ -189,7 +184,7 @@ void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
   // Changes since the loss have higher numbers than all that the device has heard of.
   const bool isChanged =
       number(account.database, "SELECT count(*) FROM note WHERE user = ? AND id = ? AND change > ?",
-             account.user, id, changeIn(request.local_version())) != 0;
+             account.user, id, ListVersion::ofChanges(request.local_version(), 0).change) != 0;
   const std::optional<zelvar::NoteItem> current = lookUpNote(account, id);
   const bool isNewText = isChanged && current && current->basic_info().modify_time() != newest;
   if (isNewText) return keepBeside(account, std::move(note));
@@ -199,9 +194,15 @@ void takeBackNote(Account& account, const zelvar::NoteReturnMsgReq& request,
 
 void listNotes(const View& account, const zelvar::NoteInfoListGetMsgReq& request,
                zelvar::NoteInfoListGetMsgRsp& reply) {
-  const int64_t from = changeIn(request.local_version());
+  const int64_t newest = account.tree.lastChange(account.user);
+  const ListVersion known = ListVersion::ofChanges(request.local_version(), newest);
+  // Earlier versions have put a larger number there, and have counted the notes by themselves.
+  const bool isCounted = known.place <= known.change;
   // The device brings back what it has, and then asks for all notes anew.
-  if (!account.tree.knowsChange(account.user, from)) throw Refusal{Code::versionLost};
+  if (isCounted && !account.tree.knowsChange(account.user, known.change)) {
+    throw Refusal{Code::versionLost};
+  }
+  const int64_t from = std::min(known.change, known.place);
   const int limit = std::clamp(request.page_size(), 1, kMostNotesInPage);
   SQLite::Statement& rows = query(account.database,
                                   "SELECT message, change FROM note WHERE user = ? AND change > ? "
@@ -223,7 +224,8 @@ void listNotes(const View& account, const zelvar::NoteInfoListGetMsgReq& request
   }
   rows.reset();
   reply.set_finish_flag(isFinished);
-  reply.set_server_version(std::to_string(reached));
+  reply.set_server_version(isFinished ? std::to_string(newest)
+                                      : ListVersion{newest, reached}.text());
 }
 
 void listStarredNotes(const View& account, const zelvar::NoteStarListGetMsgReq&,

@@ -102,11 +102,9 @@ void RecentFeed::removeItem(uint64_t user, int64_t id, const std::string& key) {
 }
 
 int64_t RecentFeed::lastChange(uint64_t user) const {
-  const int64_t files = tree_.lastChange(user);
-  // After a backup was put back the files' number is above all lost ones, that of the notes is not.
-  const int64_t notes = number(
-      database_, "SELECT max(ifnull(max(change), 0), ?) FROM note WHERE user = ?", files, user);
-  return files + notes + number(database_, "SELECT change FROM feed_clock WHERE user = ?", user);
+  // Twice, since earlier versions have added another number of about this size.
+  return 2 * tree_.lastChange(user) +
+         number(database_, "SELECT change FROM feed_clock WHERE user = ?", user);
 }
 
 bool RecentFeed::hasNewsSince(uint64_t user, int64_t change) const {

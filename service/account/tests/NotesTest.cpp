@@ -25,28 +25,30 @@ class NotesTest : public CloudTest {
     }
     return found;
   }
+
+  /// What a second device learns, page after page: titles, and "-" for what is gone.
+  Names news() {
+    zelvar::NoteInfoListGetMsgReq request;
+    request.set_page_size(1);
+    Names titles;
+    for (bool goesOn = true; goesOn;) {
+      request.set_local_version(version);
+      const auto page = ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+      for (const auto& note : page.notes()) {
+        titles.push_back(note.basic_info().deleted() ? "-" : note.basic_info().title());
+      }
+      if (ada->code() != 0) titles.push_back("refused");
+      goesOn = ada->code() == 0 && !page.finish_flag();
+      version = page.server_version();
+    }
+    return titles;
+  }
+
+  std::string version;  // that of the second device
 };
 
 TEST_F(NotesTest, NotesChangeOnEveryDevice) {
   steps([this] {
-    std::string version;
-    // What a second device learns: titles, and "-" for what is gone.
-    const auto news = [&] {
-      zelvar::NoteInfoListGetMsgReq request;
-      request.set_local_version(version);
-      request.set_page_size(1);
-      Names titles;
-      for (bool finished = false; !finished;) {
-        const auto page = ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
-        for (const auto& note : page.notes()) {
-          titles.push_back(note.basic_info().deleted() ? "-" : note.basic_info().title());
-        }
-        finished = page.finish_flag();
-        version = page.server_version();
-        request.set_local_version(version);
-      }
-      return titles;
-    };
     zelvar::NoteAddMsgReq add;
     add.set_title("one");
     add.mutable_html_text()->set_html_content("<p>text</p>");
@@ -120,6 +122,44 @@ TEST_F(NotesTest, DevicesHearThatTheCloudHasLostWhatTheyKnow) {
       EXPECT_EQ(ada->code(), isLost ? static_cast<int>(Code::versionLost) : 0);
     });
   }
+}
+
+TEST_F(NotesTest, DevicesGoOnThroughChangesThatCountAsForgotten) {
+  const auto losePhoto = [this] {
+    const base::testing::QuietLog quiet;
+    cloud->setStore({.has = [](const auto&, int64_t) { return false; }});
+    ada->addFile(ada->root(), "a.jpg", "photo");
+    cloud->noteMissing({.sha = base::sha1("photo")});
+    cloud->setStore({});
+  };
+  // The change of the last note, and the number of a run. A start has skipped the changes of notes.
+  const auto comeFromEarlierVersion = [this] {
+    cloud.reset();
+    base::Database database(Cloud::databasePath(folder.path()));
+    database.execute("UPDATE skipped SET last = last - 3 WHERE last > 0 AND user = 1");
+    version = database.handle().execAndGet("SELECT max(change) FROM note").getString() +
+              ":4611686018427387904";
+    start();
+  };
+  steps([&] {
+    zelvar::NoteAddMsgReq add;
+    for (const char* const title : {"one", "two", "three"}) {
+      add.set_title(title);
+      ada->ask<zelvar::NoteAddMsgRsp>(14001, add);
+    }
+    start();
+    for (const base::Block& forget :
+         {base::Block(losePhoto), base::Block(comeFromEarlierVersion)}) {
+      version.clear();
+      forget();
+      if (!version.empty()) {
+        EXPECT_EQ(news(), Names());
+        version.clear();
+      }
+      EXPECT_EQ(news(), (Names{"one", "two", "three"}));
+      EXPECT_EQ(news(), Names());
+    }
+  });
 }
 
 /// Texts are known by their change times. All are of one note, as devices knew it before an older

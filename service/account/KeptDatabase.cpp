@@ -55,15 +55,24 @@ void checkVersion(base::Database& database) {
 }
 
 void checkTables(base::Database& database, const std::string& longOne) {
-  std::vector<std::string> tables;
+  const auto isWhole = [&](const std::string& table) {
+    try {
+      return database.handle().execAndGet("PRAGMA quick_check(" + table + ")").getString() == "ok";
+    } catch (const SQLite::Exception&) {  // such as a block that the disk cannot read
+      return false;
+    }
+  };
+  std::string damaged;
   eachRow(
       query(database, "SELECT name FROM sqlite_schema WHERE type = 'table' AND name <> ?", longOne),
-      [&](Row row) { tables.push_back(row.text()); });
-  for (const std::string& table : tables) {
-    const std::string check = "PRAGMA quick_check(" + table + ")";
-    const std::string found = database.handle().execAndGet(check).getString();
-    if (found != "ok") throw SQLite::Exception(found, SQLITE_CORRUPT);
-  }
+      [&](Row row) {
+        const std::string table = row.text();
+        if (!isWhole(table)) damaged += " " + table;
+      });
+  if (damaged.empty()) return;
+  base::logError("cloud", database.handle().getFilename() + " is damaged in:" + damaged +
+                              ". Put the whole folder back from a copy. Without one, save what the "
+                              "phones still show: some lists will fail.");
 }
 
 void upgrade(base::Database& database, const std::function<void()>& work) {

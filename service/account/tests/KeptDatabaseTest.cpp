@@ -4,6 +4,7 @@
 #include <sqlite3.h>
 
 #include "base/Files.h"
+#include "base/Log.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
@@ -23,18 +24,38 @@ TEST(KeptDatabase, AnUnusableOneIsNamedWithWhatHelps) {
     }
   };
   EXPECT_EQ(problem(), "");
-  const int page = base::Database(file).handle().execAndGet(
-      "SELECT rootpage FROM sqlite_schema WHERE name = 'entry_kind'");
-  const std::string whole = base::readFile(file).value();
-  for (const auto& [at, size] : {std::pair(4096 * (page - 1), 4096), {0, 100'000}}) {
-    ASSERT_TRUE(base::replaceFile(file, std::string(whole).replace(at, size, size, 'x')));
-    EXPECT_THAT(problem(), ::testing::AllOf(::testing::HasSubstr(file.string()),
-                                            ::testing::HasSubstr("from a copy")));
-  }
-  ASSERT_TRUE(base::replaceFile(file, whole));
   base::Database(file).execute("PRAGMA user_version = 99");
   EXPECT_THAT(problem(), ::testing::AllOf(::testing::HasSubstr(file.string()),
                                           ::testing::HasSubstr("newer version")));
+  ASSERT_TRUE(base::replaceFile(file, std::string(100'000, 'x')));
+  EXPECT_THAT(problem(), ::testing::AllOf(::testing::HasSubstr(file.string()),
+                                          ::testing::HasSubstr("from a copy")));
+}
+
+TEST(KeptDatabase, WhatIsWholeCanBeReadBesideADamagedTable) {
+  const base::testing::TempFolder folder;
+  const std::filesystem::path file = Cloud::databasePath(folder.path());
+  const auto countFolders = [&] {
+    Cloud cloud(folder.path());
+    CloudCaller caller(cloud, 1);
+    caller.makeFolder(caller.root(), "folder");
+    zelvar::DiskDirFileInfoListMsgReq request;
+    request.set_dirkey(caller.root());
+    request.set_load_type(1);
+    return caller.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, request).dirs_size();
+  };
+  std::string log;
+  base::setLogHook([&](const base::LogLine& line) { log += line.text; });
+  EXPECT_EQ(countFolders(), 1);
+  EXPECT_EQ(log, "");
+  const int page = base::Database(file).handle().execAndGet(
+      "SELECT rootpage FROM sqlite_schema WHERE name = 'clip_user'");
+  const std::string whole = base::readFile(file).value();
+  ASSERT_TRUE(base::replaceFile(
+      file, std::string(whole).replace(static_cast<size_t>(page - 1) * 4096, 4096, 4096, 'x')));
+  EXPECT_EQ(countFolders(), 1);
+  base::setLogHook({});
+  EXPECT_THAT(log, ::testing::HasSubstr(file.string() + " is damaged in: clip."));
 }
 
 TEST(KeptDatabase, GivesTheDiskWhatErasedFilesHaveLeft) {

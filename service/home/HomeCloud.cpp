@@ -3,6 +3,7 @@
 #include <sys/file.h>
 
 #include <QStandardPaths>
+#include <cerrno>
 #include <system_error>
 
 #include "base/Files.h"
@@ -56,15 +57,14 @@ base::Deployment loadOrMake(const std::filesystem::path& folder) {
   return deployment;
 }
 
-/// It ends with the program, also when that is killed. It lies on the folder itself: a file in it
-/// could be deleted meanwhile, and a second cloud would destroy what the first is writing.
-base::File lockFolder(const std::filesystem::path& folder) {
-  auto opened = base::File::open(folder, base::FileMode::read);
-  if (!opened) throw std::runtime_error("cannot read " + folder.string());
-  if (::flock(opened->descriptor(), LOCK_EX | LOCK_NB) != 0) {
-    throw std::runtime_error("another cloud is already running on " + folder.string());
+/// It ends with the program, also when that is killed.
+base::File lock(const std::filesystem::path& path, base::FileMode mode) {
+  auto opened = base::File::open(path, mode);
+  if (!opened) throw std::runtime_error("cannot open " + path.string());
+  if (::flock(opened->descriptor(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) {
+    return std::move(*opened);
   }
-  return std::move(*opened);
+  throw std::runtime_error("another cloud is already running on " + path.string());
 }
 
 /// The secret is written last, so it shows that all the rest has been there.
@@ -95,7 +95,10 @@ std::filesystem::path HomeCloud::deploymentPath(const std::filesystem::path& fol
 }
 
 HomeCloud::HomeCloud(const std::filesystem::path& folder)
-    : folder_(privateFolder(folder)), lock_(lockFolder(folder)), deployment_(loadOrMake(folder)) {
+    : folder_(privateFolder(folder)),
+      lock_(lock(folder, base::FileMode::read)),
+      fileLock_(lock(folder / "lock", base::FileMode::readWrite)),
+      deployment_(loadOrMake(folder)) {
   expectAll(folder);
   base::HeldPort held = choosePort(deployment_.number("upload.port"));
   port_ = held.port();

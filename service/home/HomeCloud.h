@@ -43,7 +43,11 @@ class HomeCloud {
   void save() const;
 
   const std::filesystem::path folder_;
+  /// On the folder itself: a file in it could be deleted, and a second cloud would destroy what
+  /// this one is writing.
   const base::File lock_;
+  /// On a file in it, as earlier versions have it, and as other machines see it on a network drive.
+  const base::File fileLock_;
   base::Deployment deployment_;
   uint16_t port_ = 0;
   std::unique_ptr<CloudServers> servers_;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <netinet/in.h>
+#include <sys/file.h>
 #include <zip.h>
 
 #include <barrier>
@@ -596,11 +597,15 @@ TEST(HomeCloud, RefusesAFolderInUseAndMakesMissingKeys) {
   const auto deployment = HomeCloud::deploymentPath(folder.path());
   {
     const HomeCloud first(folder.path());
-    for (const char* const deleted : {"lock", "reserve"}) {
-      std::filesystem::remove(folder / deleted);
-      EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error) << deleted;
-    }
+    EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error);
+    std::filesystem::remove(folder / "lock");
+    EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error);
     EXPECT_EQ(base::Deployment::load(deployment)->number("upload.port"), first.port());
+  }
+  {
+    const auto earlier = base::File::open(folder / "lock", base::FileMode::readWrite);
+    ASSERT_EQ(::flock(earlier->descriptor(), LOCK_EX), 0);
+    EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error) << "a cloud of an earlier version";
   }
   std::filesystem::resize_file(deployment, 0);
   const auto key = [&] { return HomeCloud(folder.path()).deployment().bytes("access.key"); };

@@ -7,6 +7,7 @@
 #include <QThread>
 #include <cstdio>
 
+#include "app/services/account/LastLogin.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/screens/web/WebViewController.h"
 #include "app/shared/share/partners/KXSharing.h"
@@ -148,7 +149,8 @@ std::pair<QString, quint16> cloudAddress(const base::Deployment& settings) {
 void followCloud(const std::filesystem::path& path) {
   const auto settings = base::Deployment::load(path);
   if (!settings) return;
-  if (settings->text("access.key") != platform::deployment()->text("access.key")) {
+  const account::LastLogin& login = account::LastLogin::shared();
+  if (login.isOf(*platform::deployment()) && !login.isOf(*settings)) {
     Application::shared()->terminate();  // saves what is being written
     return platform::requestRelaunch();
   }

@@ -6,9 +6,11 @@
 #include <cerrno>
 #include <system_error>
 
+#include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
+#include "base/Text.h"
 #include "service/account/KeptDatabase.h"
 #include "service/account/Links.h"
 #include "service/content/ContentStore.h"
@@ -45,15 +47,12 @@ base::HeldPort choosePort(int64_t last) {
   return base::HeldPort();
 }
 
-/// Without the secret, no phone is signed in any more. By another key, they know.
-base::Deployment loadOrMake(const std::filesystem::path& folder) {
+/// A key that is missing is made anew.
+base::Deployment loadOrMake(const std::filesystem::path& path) {
   constexpr size_t kKeySize = 16;
-  base::Deployment deployment =
-      base::Deployment::load(HomeCloud::deploymentPath(folder)).value_or(base::Deployment());
-  if (deployment.bytes("access.key").size() != kKeySize ||
-      !std::filesystem::exists(CloudServers::secretPath(folder))) {
+  base::Deployment deployment = base::Deployment::load(path).value_or(base::Deployment());
+  if (deployment.bytes("access.key").size() != kKeySize)
     deployment.setBytes("access.key", base::random().bytes(kKeySize));
-  }
   return deployment;
 }
 
@@ -98,7 +97,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
     : folder_(privateFolder(folder)),
       lock_(lock(folder, base::FileMode::read)),
       fileLock_(lock(folder / "lock", base::FileMode::readWrite)),
-      deployment_(loadOrMake(folder)) {
+      deployment_(loadOrMake(deploymentPath(folder))) {
   expectAll(folder);
   base::HeldPort held = choosePort(deployment_.number("upload.port"));
   port_ = held.port();
@@ -108,6 +107,9 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   const LoginKeys loginKeys = LoginKeys::loadOrMake(CloudServers::loginFolder(folder));
   loginKeys.describe(deployment_, kAddress, port_);
   servers_ = std::make_unique<CloudServers>(folder, deployment_, loginKeys, base::Durable::machine);
+  // Tickets end with the secret that signs them: phones ask for another sign-in by this.
+  deployment_.setText(
+      "home.id", base::toHex(base::sha1(base::readFile(CloudServers::secretPath(folder)).value())));
   addToWeb();
   browsers_ = std::make_unique<base::LoopbackServer>(
       std::bind_front(&HomeCloud::serveBrowser, this), std::move(held), kMostBrowsers);

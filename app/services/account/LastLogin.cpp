@@ -2,9 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "app/services/account/ZVUserManager.h"
-#include "base/Digest.h"
 #include "base/Process.h"
-#include "base/Text.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
@@ -20,10 +18,9 @@ const QString kUidKey = QStringLiteral("LastUniversalLoginUid");
 const QString kTypeKey = QStringLiteral("LastUniversalLoginType");
 const QString kCloudKey = QStringLiteral("LastUniversalLoginCloud");
 
-/// Each cloud makes a key for its phones.
-QString cloudNow() {
-  return QString::fromStdString(
-      base::toHex(base::sha1(platform::deployment()->text("access.key"))));
+/// Empty for one of an earlier version.
+QString idOf(const base::Deployment& cloud) {
+  return QString::fromStdString(cloud.text("home.id"));
 }
 
 /// An empty file takes no room, so it can tell of a logout that the defaults could not take.
@@ -48,13 +45,17 @@ int64_t LastLogin::type() const {
 
 void LastLogin::set(const QString& uid, int64_t type) {
   const bool isSaved = UserDefaults::standard()->setAll(
-      {{kUidKey, uid}, {kTypeKey, qlonglong{type}}, {kCloudKey, cloudNow()}});
+      {{kUidKey, uid}, {kTypeKey, qlonglong{type}}, {kCloudKey, idOf(*platform::deployment())}});
   unsavedUid_.set(isSaved ? QString() : uid);
 }
 
+bool LastLogin::isOf(const base::Deployment& cloud) const {
+  const QString known = UserDefaults::standard()->text(kCloudKey);
+  return known.isEmpty() || idOf(cloud).isEmpty() || known == idOf(cloud);
+}
+
 bool LastLogin::mayBeResumed() const {
-  const QString cloud = UserDefaults::standard()->text(kCloudKey);  // earlier versions note none
-  return (cloud.isEmpty() || cloud == cloudNow()) &&
+  return isOf(*platform::deployment()) &&
          ZVUserManager::sharedInstance()->isUserCheckedPassword(uid()) &&
          !platform::files::exists(logoutMarker());
 }

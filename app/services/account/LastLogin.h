@@ -2,6 +2,7 @@
 
 #include <QString>
 
+#include "base/Deployment.h"
 #include "platform/foundation/records/Settable.h"
 
 namespace account {
@@ -17,6 +18,8 @@ class LastLogin {
   int64_t type() const;
   void set(const QString& uid, int64_t type);
 
+  /// False when it was at another cloud, as far as that is known.
+  bool isOf(const base::Deployment& cloud) const;
   bool mayBeResumed() const;
   /// When the login has finished, and when it has ended.
   void allowResuming();

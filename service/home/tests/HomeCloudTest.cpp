@@ -608,12 +608,17 @@ TEST(HomeCloud, RefusesAFolderInUseAndMakesMissingKeys) {
     EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error) << "a cloud of an earlier version";
   }
   std::filesystem::resize_file(deployment, 0);
-  const auto key = [&] { return HomeCloud(folder.path()).deployment().bytes("access.key"); };
-  const std::string known = key();
-  EXPECT_EQ(known.size(), 16u);
-  EXPECT_EQ(key(), known);
+  EXPECT_EQ(HomeCloud(folder.path()).deployment().bytes("access.key").size(), 16u);
+}
+
+TEST(HomeCloud, HasANewIdWhenPhonesHaveToSignInAgain) {
+  const base::testing::TempFolder folder;
+  const auto id = [&] { return HomeCloud(folder.path()).deployment().text("home.id"); };
+  const std::string known = id();
+  std::filesystem::remove(HomeCloud::deploymentPath(folder.path()));
+  EXPECT_EQ(id(), known);
   std::filesystem::remove(CloudServers::secretPath(folder.path()));
-  EXPECT_NE(key(), known) << "phones have to sign in again";
+  EXPECT_NE(id(), known);
 }
 
 TEST(HomeCloud, NeverBeginsAnewWhereAnEarlierOneHasLostAPart) {

@@ -75,7 +75,7 @@ TEST_F(ChatLogin, TheLoginOfAnotherCloudIsNotResumed) {
   for (const bool isAnother : {false, true}) {
     const auto [resumed] = phone.await<bool>([&](auto done) {
       base::Deployment cloud = *platform::deployment();
-      if (isAnother) cloud.setBytes("access.key", "that of a new one");
+      cloud.setText("home.id", isAnother ? "new" : "known");
       platform::setDeployment(cloud);
       login().autoLogin(done);
     });

@@ -244,7 +244,7 @@ TEST_F(Sharing, AFolderThatWasDeletedSinceIsNotOfferedAgain) {
   EXPECT_EQ(cloudListing(world), "b.txt");
 }
 
-TEST_F(Sharing, AFileGoesIntoTheFolderThatWasJustMadeForIt) {
+TEST_F(Sharing, FilesGoIntoTheFolderThatWasJustMadeForThem) {
   drop("a.txt", "a");
   tap({"选择其它路径", "新建文件夹"});
   driver.type("Trip");

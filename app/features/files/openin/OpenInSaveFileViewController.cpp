@@ -196,16 +196,24 @@ void Page::findPath(const ZelvarDirPtr& dir) {
       [dir, found = platform::onMain(found)] { found(fullPath(*dir)); });
 }
 
-/// A folder of earlier days that has been deleted since would take nothing. One that was chosen
-/// here is there, though the cache may not have heard of it.
+/// The cache does not know a folder that has just been made, nor one that has been deleted since:
+/// that would take nothing.
 void Page::pathFound(const ZelvarDirPtr& dir, const QString& path) {
-  const ZelvarDirPtr selected = historyPathArrary_.value(selectedIndex_);
-  if (!path.isNull()) {
-    paths_.insert(dir->dirkey(), path);
-  } else if (!paths_.contains(dir->dirkey())) {
-    historyPathArrary_.removeOne(dir);
-    addRootIfEmpty();
+  if (path.isNull()) {
+    const auto answered = weakly([this, dir](const platform::Error& error) {
+      if (ZelvarErrorMessage::isGone(error)) removeFolder(dir);
+    });
+    return base::shared<ZelvarSDK>()->refresh({.folders = {dir->dirkey().toStdString()}},
+                                              platform::onMain(answered));
   }
+  paths_.insert(dir->dirkey(), path);
+  tableView_->reload();
+}
+
+void Page::removeFolder(const ZelvarDirPtr& dir) {
+  const ZelvarDirPtr selected = historyPathArrary_.value(selectedIndex_);
+  historyPathArrary_.removeOne(dir);
+  addRootIfEmpty();
   selectedIndex_ = std::max<int>(historyPathArrary_.indexOf(selected), 0);
   tableView_->reload();
   view()->setNeedsLayout();
@@ -251,7 +259,6 @@ void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
 
 void Page::didConfirmChoose(UploadChooseDirectoryViewController& chooser, const ZelvarDirPtr& dir) {
   if (!dir) return ZVMessageTip::warnning("选择目录无效,请重新选择");
-  paths_.insert(dir->dirkey(), dir->name());
   updateOpenInHistoryPathWithDir(dir);
   findPath(dir);
   chooser.dismiss(true);

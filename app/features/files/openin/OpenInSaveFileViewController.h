@@ -43,6 +43,7 @@ class OpenInSaveFileViewController final : public ui::ViewController,
   void addRootIfEmpty();
   void findPath(const ZelvarDirPtr& dir);
   void pathFound(const ZelvarDirPtr& dir, const QString& path);
+  void removeFolder(const ZelvarDirPtr& dir);
   int numberOfRowsInSection(ui::TableView&, int section) override;
   ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
   void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;

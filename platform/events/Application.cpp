@@ -100,14 +100,15 @@ bool Application::openUrl(const Url& url) {
 }
 
 bool Application::openFile(const QString& path) {
-  if (!files::isFile(path)) return false;
+  if (!files::exists(path)) return false;
+  NotificationCenter::shared()->post(kFileIsBeingReceived);
   base::shared<Inbox>()->queue.async([path] {
-    NotificationCenter::shared()->postLater(kFileIsBeingReceived);
     const QString own = Inbox::freePathFor(lastPathComponent(path));
     if (!files::copy(path, own)) {
       base::logError("Application", "a file that was handed over cannot be copied");
       return NotificationCenter::shared()->postLater(
-          kFileWasNotReceived, nullptr, QVariantMap{{"name", lastPathComponent(path)}});
+          kFileWasNotReceived, nullptr,
+          QVariantMap{{"name", lastPathComponent(path)}, {"isFolder", files::isFolder(path)}});
     }
     Queue::main().async([own] { shared()->openUrl(Url::fromFile(own)); });
   });

@@ -23,10 +23,6 @@ using shell::masked;
 
 namespace {
 
-constexpr const char* kOffer = "offer";
-/// Longer than from the end of one copy to the start of the next.
-constexpr double kBetweenFilesSeconds = 0.1;
-
 bool isMainScreenReady() {
   return ZVLaunchingManager::sharedInstance()->mainVcDidshow() &&
          ZVLoginManager::sharedInstance()->loginState() == ZVLoginState::loggedIn;
@@ -53,16 +49,18 @@ ZVSchemeManager::ZVSchemeManager()
       } {
   observer_.observe(kOpenInSavePageDidCloseNotification, [this](const platform::Notification&) {
     isOfferingFiles_ = false;
-    if (isMainScreenReady()) offerFiles();
+    offerFiles();
   });
   observer_.observe(platform::kFileIsBeingReceived, [this](const auto&) {
-    calls_.cancel(kOffer);
+    ++filesToCome_;
     receivingTip_.show("正在接收文件...");
   });
   observer_.observe(platform::kFileWasNotReceived, [this](const platform::Notification& note) {
-    offerFilesSoon();
-    ZVMessageTip::error(
-        QString("无法接收“%1”，请检查设备存储空间").arg(note.value("name").toString()));
+    fileCame();
+    const bool isFolder = note.value("isFolder").toBool();
+    ZVMessageTip::error(QString(isFolder ? "没有接收文件夹“%1”，请选择其中的文件"
+                                         : "无法接收“%1”，请检查设备存储空间")
+                            .arg(note.value("name").toString()));
   });
 }
 
@@ -100,13 +98,14 @@ bool ZVSchemeManager::handleOpenURL(const Url& url, bool fromLaunch, const QVari
   platform::logInfo(kModuleNone, "url scheme to invoke zelvar is " + masked(url));
 
   if (url.isFile()) {
-    if (!ZVFileSchemeHandler::liesInInbox(url)) {
+    const bool isReceived = ZVFileSchemeHandler::liesInInbox(url);
+    if (isReceived) {
+      files_.push_back({url, ZVLoginManager::sharedInstance()->uid()});
+    } else {
       platform::logError(kModuleNone, "OpenURL打开失败" + masked(url));
-      return false;
     }
-    files_.push_back({url, ZVLoginManager::sharedInstance()->uid()});
-    offerFilesSoon();
-    return isMainScreenReady();
+    fileCame();
+    return isReceived && isMainScreenReady();
   }
   const IncomingLink link{url, options, fromLaunch};
   const ZVSchemeHandler& handler = schemeHandlerWithUrl(url);
@@ -122,15 +121,16 @@ bool ZVSchemeManager::startPendingHandler() {
   return offerFiles() || link.has_value();
 }
 
-void ZVSchemeManager::offerFilesSoon() {
-  calls_.later(kOffer, kBetweenFilesSeconds, [this] {
-    receivingTip_.hide();
-    if (isMainScreenReady() && !isOfferingFiles_) offerFiles();
-  });
+void ZVSchemeManager::fileCame() {
+  filesToCome_ = std::max(filesToCome_ - 1, 0);
+  if (filesToCome_ > 0) return;
+  receivingTip_.hide();
+  offerFiles();
 }
 
-/// A page that saves its file leads to the folder, and closes the pages below it.
+/// A page that saves its files leads to the folder, and closes the pages below it.
 bool ZVSchemeManager::offerFiles() {
+  if (filesToCome_ > 0 || isOfferingFiles_ || !isMainScreenReady()) return false;
   QVariantList offered;
   for (const HandedFile& file : std::exchange(files_, {})) {
     const bool isOwn = file.uid.isNull() || file.uid == ZVLoginManager::sharedInstance()->uid();

@@ -9,7 +9,6 @@
 #include "app/shell/links/ZVSchemeHandler.h"
 #include "platform/events/ApplicationDelegate.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/queues/DelayedCalls.h"
 
 /// The one entry of all links, from outside and from within: picks the handler by the scheme. Of
 /// the links that need a signed-in user, the last one waits for the main screen. Files that other
@@ -39,9 +38,8 @@ class ZVSchemeManager {
   };
 
   const ZVSchemeHandler& schemeHandlerWithUrl(const platform::Url& url) const;
-  /// Once no other file follows.
-  void offerFilesSoon();
-  /// False when there are none.
+  void fileCame();
+  /// On one page, once all have come. False when there are none.
   bool offerFiles();
 
   const QHash<QString, std::shared_ptr<const ZVSchemeHandler>> schemeHandlers_;
@@ -49,8 +47,8 @@ class ZVSchemeManager {
   const ZVSchemeHandler generalHandler_{};
   std::optional<IncomingLink> pending_;
   std::vector<HandedFile> files_;
+  int filesToCome_ = 0;
   bool isOfferingFiles_ = false;
   LoadingTip receivingTip_;
-  platform::DelayedCalls calls_;
   platform::Observer observer_{this};
 };

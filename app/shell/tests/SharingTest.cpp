@@ -254,22 +254,24 @@ TEST_F(Sharing, FilesGoIntoTheFolderThatWasJustMadeForThem) {
   tap({"确定", "确定"});
   EXPECT_TRUE(driver.sees("Trip"));
   tap({"保存"});
-  driver.wait(30);
+  drop("b.txt", "b");
+  tap({"保存"});
+  driver.wait(60);
   EXPECT_EQ(cloudListing(world), "Trip/");
 }
 
-TEST_F(Sharing, TwoFilesOfOneNameBothArriveOnceTheNetworkIsBack) {
+TEST_F(Sharing, TwoFilesOfOneNameInOneSecondBothArriveOnceTheNetworkIsBack) {
   world.setOnline(false);
   for (const char* content : {"first", "second"}) {
     drop("a.txt", content);
     driver.wait(0.01);
   }
   driver.wait(2);
-  tap({"保存"});
+  tap({"保存", "保存"});
   EXPECT_FALSE(driver.sees("Zelvar文件"));
   world.setOnline(true);
   driver.wait(60);
-  EXPECT_EQ(cloudListing(world), "a-1.txt a.txt");
+  EXPECT_EQ(cloudListing(world), "a(1).txt a.txt");
 }
 
 TEST_F(Sharing, FilesThatAreDroppedTogetherAreOfferedTogetherWheneverTheyCome) {

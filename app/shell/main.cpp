@@ -96,11 +96,11 @@ void namePhone(const QString& name) {
   platform::DeviceFacts::set(facts);
 }
 
-/// Also before a sign-in.
-void openInPhone(const platform::Url& page) {
-  const auto screen = std::make_shared<WebViewController>();
-  screen->setLoadedURL(page);
-  shell::openPage(screen, ZVTransitionType::modal);
+/// Also before a sign-in. Anybody can make a link: one to a file or a script gives no page.
+void openInPhone(const platform::Url& url) {
+  const auto page =
+      WebViewController::viewControllerWithUserInfos({{"url", QVariant::fromValue(url)}});
+  if (page) shell::openPage(page, ZVTransitionType::modal);
 }
 
 void openOnDesktop(const platform::Url& url) {

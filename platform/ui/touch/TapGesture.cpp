@@ -7,6 +7,12 @@
 #include "platform/ui/view/View.h"
 
 namespace ui {
+namespace {
+
+/// How long others wait for the next tap. Slow hands take longer, and it counts all the same.
+constexpr double kNextTapSeconds = 0.3;
+
+}  // namespace
 
 bool TapGesture::startsOn(const Touch& touch) const {
   for (const View* at = touch.view; at && at != view(); at = at->parent()) {
@@ -22,7 +28,6 @@ QPointF TapGesture::location(const View* view) const {
 
 void TapGesture::down(const Touch& touch) {
   if (fingers() > 1) return fail();
-  if (done_ > 0 && length(touch.onScreen - first_.onScreen) > 4 * kStray) return fail();
   first_ = touch;
   ++round_;
 }
@@ -32,18 +37,17 @@ void TapGesture::moved(const Touch& touch) {
 }
 
 void TapGesture::up(const Touch& touch) {
-  if (++done_ >= taps_) {
+  if (touch.taps % taps_ == 0) {
     begin(GestureState::ended);
     return;
   }
   const double left = doubleTapSeconds() - (touch.time - first_.time);
-  later(std::max(left, 0.0), weakly([this, round = ++round_] {
+  later(std::clamp(left, 0.0, kNextTapSeconds), weakly([this, round = ++round_] {
           if (round == round_) fail();
         }));
 }
 
 void TapGesture::reset() {
-  done_ = 0;
   ++round_;
 }
 

@@ -20,7 +20,6 @@ class TapGesture : public Gesture {
 
  private:
   int taps_;
-  int done_ = 0;
   int round_ = 0;
   Touch first_;
 };

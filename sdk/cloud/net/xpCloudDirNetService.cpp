@@ -51,6 +51,7 @@ std::shared_ptr<const FileItem> added(const FileItem& from, const Dirkey& parent
   if (known.has_thumb_url()) details.set_thumb_url(known.thumb_url());
   if (known.has_taken_time()) details.set_taken_time(known.taken_time());
   if (known.has_duration()) details.set_duration(known.duration());
+  if (known.has_music_info()) *details.mutable_music_info() = known.music_info();
   return item;
 }
 

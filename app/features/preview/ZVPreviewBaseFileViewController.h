@@ -56,10 +56,10 @@ class ZVPreviewBaseFileViewController : public ZVPreviewBaseViewController,
   QString localPathOrComplain() const;
   /// Covers the content until the next file.
   void showUnreadable(const QString& detail = "文件已损坏或格式不支持");
+  void hideUnreadable();
 
  private:
   void showContent();
-  void hideUnreadable();
   void reportOperation(int type);
   void fileStatusChange(const platform::Notification& note);
   void loadAgain();

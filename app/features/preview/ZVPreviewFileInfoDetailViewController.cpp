@@ -141,11 +141,14 @@ void InfoPage::beginLoadData() {
 }
 
 void InfoPage::fetchDetails() {
-  const auto arrived = platform::onMain(weakly(std::bind_front(&InfoPage::detailsArrived, this)));
-  const ZelvarFile& file = *currentFile_;
-  if (!file.isShare()) return base::shared<ZelvarSDK>()->fetchEXIFInfo({currentFile_}, arrived);
+  fetchDetailsOf(currentFile_,
+                 platform::onMain(weakly(std::bind_front(&InfoPage::detailsArrived, this))));
+}
+
+void InfoPage::fetchDetailsOf(const ZelvarFilePtr& file, const Details& arrived) {
+  if (!file->isShare()) return base::shared<ZelvarSDK>()->fetchEXIFInfo({file}, arrived);
   base::shared<ZelvarSDK>()->fetchShareAlbumEXIFInfo(
-      file.fid(), file.pdirkey(), file.shareCreaterUin(), file.shareRootDirKey(), arrived);
+      file->fid(), file->pdirkey(), file->shareCreaterUin(), file->shareRootDirKey(), arrived);
 }
 
 void InfoPage::detailsArrived(const ZelvarEXIFList& details, const platform::Error& error) {

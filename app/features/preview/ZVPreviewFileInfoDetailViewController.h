@@ -11,6 +11,10 @@
 /// on the name renames it, on the place edits that, on the path opens its folder. Main thread.
 class ZVPreviewFileInfoDetailViewController final : public TablePage {
  public:
+  using Details = std::function<void(ZelvarEXIFList details, platform::Error error)>;
+  /// Any thread hears of them.
+  static void fetchDetailsOf(const ZelvarFilePtr& file, const Details& arrived);
+
   explicit ZVPreviewFileInfoDetailViewController(ZelvarFilePtr currentFile);
 
   void viewDidLoad() override;

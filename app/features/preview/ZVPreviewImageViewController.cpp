@@ -2,10 +2,19 @@
 
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/files/ZVFileUtils.h"
+#include "app/features/preview/ZVPreviewFileInfoDetailViewController.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/shared/actions/ZVUIDownloadAction.h"
 #include "app/shared/pager/ZVContainerViewController.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/media/Pictures.h"
+#include "sdk/cloud/model/ZelvarEXIF.h"
+
+namespace {
+
+constexpr const char* kTooLarge = "图片尺寸过大，可以用其他应用打开";
+
+}  // namespace
 
 bool ZVPreviewImageViewController::canPreviewItem(const ListItem& item) {
   const auto file = item.as<ZelvarFile>();
@@ -40,15 +49,22 @@ void ZVPreviewImageViewController::reloadContentView() {
 
 void ZVPreviewImageViewController::showFailure() {
   contentView_->setImage({});
-  if (!ZVLocalFileManager::hasLocalFile(*currentFile())) {
-    return showUnreadable(CloudNetworkUtils::isNetworkEnable()
-                              ? QStringLiteral("图片加载失败")
-                              : CloudNetworkUtils::noNetworkErrorDescription());
+  if (ZVLocalFileManager::hasLocalFile(*currentFile())) {
+    const QString path = ZVLocalFileManager::localFilePath(*currentFile());
+    return platform::media::isTooLarge(path) ? showUnreadable(kTooLarge) : showUnreadable();
   }
-  if (platform::media::isTooLarge(ZVLocalFileManager::localFilePath(*currentFile()))) {
-    return showUnreadable("图片尺寸过大，可以用其他应用打开");
+  if (!CloudNetworkUtils::isNetworkEnable()) {
+    return showUnreadable(CloudNetworkUtils::noNetworkErrorDescription());
   }
-  showUnreadable();
+  showUnreadable("图片加载失败");
+  const auto arrived = forThisFile([this](const ZelvarEXIFList& details, const auto&) {
+    const QString size = details.isEmpty() ? QString() : details.first()->dimension();
+    const auto pixels = size.section('*', 0, 0).toLongLong() * size.section('*', 1).toLongLong();
+    if (pixels <= platform::media::kMaxPixels) return;
+    hideUnreadable();
+    showUnreadable(kTooLarge);
+  });
+  ZVPreviewFileInfoDetailViewController::fetchDetailsOf(currentFile(), platform::onMain(arrived));
 }
 
 void ZVPreviewImageViewController::clean() {

@@ -1,6 +1,10 @@
 #include "app/features/notes/editor/ZVEditorField.h"
 
+#include "platform/foundation/queues/Queue.h"
+
 namespace {
+
+constexpr double kSecondsToLater = 0.2;
 
 std::optional<EditorBody> bodyOf(const QVariant& answer) {
   const QVariantList values = answer.toList();
@@ -9,6 +13,14 @@ std::optional<EditorBody> bodyOf(const QVariant& answer) {
                     .hasContent = !values[1].toBool(),
                     .imageUrls = values[2].toString().split("||", Qt::SkipEmptyParts),
                     .isAddingPictures = values[3].toBool()};
+}
+
+/// The page says "later" while somebody clicks in it.
+void follow(const EditorPage& page, const QString& expression, ZVEditorField::FollowAnswer answer) {
+  page.ask(expression, [=](const QVariant& value) {
+    if (value != "later") return answer(bodyOf(value), value.toList().value(4).toString());
+    platform::Queue::main().after(kSecondsToLater, [=] { follow(page, expression, answer); });
+  });
 }
 
 }  // namespace
@@ -38,10 +50,8 @@ void ZVEditorField::readBody(BodyAnswer answer) const {
 
 void ZVEditorField::followHtml(const QString& known, const QString& html,
                                FollowAnswer answer) const {
-  page_.ask(call(R"(followHTML("%1", "%2"))").arg(addSlashes(known), addSlashes(html)),
-            [answer = std::move(answer)](const QVariant& value) {
-              answer(bodyOf(value), value.toList().value(4).toString());
-            });
+  follow(page_, call(R"(followHTML("%1", "%2"))").arg(addSlashes(known), addSlashes(html)),
+         std::move(answer));
 }
 
 void ZVEditorField::strippedHtml(EditorPage::Answer answer) const {

@@ -260,6 +260,22 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenAboveMovesNothingOnTheScreen) {
   EXPECT_EQ(evaluate(place), before);
 }
 
+TEST_F(EditorPageTest, WhatOthersHaveWrittenComesBetweenNoTwoClicks) {
+  const QString text = "<div>one</div><div>two</div><div>three</div>";
+  screen->startEditing();
+  editor().setContents(text);
+  const QString theirs = "<div>zero</div>" + text;
+  evaluate(QString("addEventListener('pointerup', () => ZVEditor.getField('zvrichTextField')"
+                   ".followHTML('%1', '%2'), {once: true})")
+               .arg(text, theirs));
+  driver.tap(editor().webView().convert({26, 46}, nullptr), 2);
+  EXPECT_TRUE(becomesTrue("getSelection().toString() === 'two'"));
+  follow(theirs, text);
+  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent.includes('zero')"));
+  type("2");
+  EXPECT_EQ(html(), "<div>zero</div><div>one</div><div>2</div><div>three</div>");
+}
+
 TEST_F(EditorPageTest, APictureOfThisPhoneStaysWhenOthersWriteBesideIt) {
   const QString picture = photo();
   editor().setContents("<img src=\"" + picture + "\">", {picture});

@@ -10,6 +10,15 @@ const {act, endSelection, focus, root, select, selectBetween, state, view} = req
 /** How far from a letter a click still means it. */
 const NEAR = 8;
 
+/** The longest from one click to the next of the same act. */
+const BETWEEN_CLICKS_MS = 600;
+
+let pressedAt = -Infinity;
+for (const type of ['pointerdown', 'pointermove']) {
+  addEventListener(type, ({buttons}) => void (buttons && (pressedAt = performance.now())), true);
+}
+const isClicking = () => performance.now() - pressedAt < BETWEEN_CLICKS_MS;
+
 const placeOf = ({clientX, clientY}) => view.posAtCoords({left: clientX, top: clientY});
 
 // --- Check boxes ---
@@ -118,6 +127,7 @@ root.addEventListener('click', event => {
 });
 
 module.exports = {
+  isClicking,
   isLineClicked,
   handleClickOn: leavePicture,
   handleDoubleClickOn: leavePicture,

@@ -1,6 +1,7 @@
 // The two fields of the page, as the app calls them.
 'use strict';
 
+const {isClicking} = require('clicks');
 const {changeTo, merged} = require('merge');
 const {isBlank, picturesIn} = require('note');
 const pictures = require('pictures');
@@ -83,9 +84,11 @@ class ContentField extends Field {
 
   /**
    * Takes in what others have made of the text that was known, beside what has been written here since. Gives
-   * the body, and their text as this page writes it; null where both have changed the same words.
+   * the body, and their text as this page writes it; null where both have changed the same words. Between
+   * two clicks it is too early: the second one would meet another word.
    */
   followHTML(known, html) {
+    if (isClicking()) return 'later';
     const linesOf = doc => doc.content.content;
     const theirs = noteOf(html);
     const {doc, tr} = text.state();

@@ -84,8 +84,8 @@ ZVEmptyView::Ptr ChoosePage::makeEmptyView() {
 // --- Loading ---
 
 void ChoosePage::beginLoadData(bool refresh) {
+  if (!refresh) return;  // the first load brings all, so there is no next page
   ZVBaseViewController::beginLoadData(refresh);
-  if (!refresh) return;
   if (!currentDir_) return loadRoot();
   const auto answered = [this](const ZelvarDirList& dirs, const ZelvarFileList& files,
                                bool finished, ZelvarDataFrom, const platform::Error& error) {

@@ -73,8 +73,8 @@ void ZVDirectoryViewController::viewWillDisappear(bool animated) {
 // --- Loading ---
 
 void ZVDirectoryViewController::beginLoadData(bool refresh) {
+  if (!refresh) return;  // the first load brings all, so there is no next page
   BrowserListViewController::beginLoadData(refresh);
-  if (!refresh) return;
   if (!currentDir_) return loadRoot();
   load([key = currentDir_->dirkey()](const ListLoader::Reply& reply) {
     base::shared<ZelvarSDK>()->fetchDirFileList(

@@ -33,8 +33,8 @@ void ZVGroupListViewController::viewDidLoad() {
 }
 
 void ZVGroupListViewController::beginLoadData(bool refresh) {
+  if (!refresh) return;  // the first load brings all, so there is no next page
   ZVBaseViewController::beginLoadData(refresh);
-  if (!refresh) return;
   base::shared<ZelvarSDK>()->fetchGroupList(
       platform::onMain(weakly([this](const ZelvarGroupList& groups, const platform::Error& error) {
         if (!error) setGroups(groups);

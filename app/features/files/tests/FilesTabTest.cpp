@@ -183,6 +183,20 @@ TEST_F(FollowedNotes, ShowWhatAnotherPhoneWroteWhenTheyAppearAgain) {
   driver.waitFor(ui::picture("ico_tip_err"));
 }
 
+TEST_F(FilesTabTest, AFolderFollowsTheCloudAgainAfterAPullThatItDidNotAnswer) {
+  addFiles({"a.txt"});
+  open();
+  phone.restart();
+  world.home.faults().add({service::AccessFault::Kind::never, 0, 99, "2222"});
+  open();
+  driver.drag({180, 560}, {180, 260}, 0.6);
+  driver.wait(120);
+  world.home.faults().clear();
+  addFiles({"late.pdf"});
+  driver.wait(90);
+  EXPECT_EQ(shown(), "late.pdf a.txt");
+}
+
 TEST_F(FilesTabTest, ANoteThatWasWrittenWithoutNetworkIsListedOnceAlsoWhenItHasArrived) {
   open("笔记");
   world.setOnline(false);

@@ -23,3 +23,13 @@ void ZVNoteTitleField::paint(QPainter& painter, const QRectF& rect) {
   ui::drawHairline(painter, lineStart, lineStart + QPointF(rect.width(), 0), ui::Theme::separator);
   TextField::paint(painter, rect);
 }
+
+/// One that was cut is full: nothing that is typed would appear in it. So it gives way as a whole, and
+/// the next tap finds a letter.
+void ZVNoteTitleField::endTracking(const ui::Touch& touch) {
+  const bool wasFocused = isFocused();
+  TextField::endTracking(touch);
+  if (!wasFocused && isFocused() && text().endsWith(u'…')) {
+    editor().press(ui::TextEditor::Key::selectAll, false);
+  }
+}

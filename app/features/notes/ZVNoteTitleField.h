@@ -10,4 +10,7 @@ class ZVNoteTitleField final : public ui::TextField {
   /// The next field is a web page, which takes the keyboard as Return gives it.
   bool tabPressed() override;
   void paint(QPainter& painter, const QRectF& rect) override;
+
+ protected:
+  void endTracking(const ui::Touch& touch) override;
 };

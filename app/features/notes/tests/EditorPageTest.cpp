@@ -336,6 +336,14 @@ TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
        {"+ask Anna and Bobby", "tea"},
        {"+ask Anne and Bobby", "+tea"}},
       {{"a cat"}, {"a cart"}, {"a coat"}, {"a cart"}},  // neither
+      {{"milk", "", "tea", "", "rice"},
+       {"milk", "salt", "tea", "", "rice"},
+       {"milk", "", "+tea", "", "rice"},
+       {"milk", "salt", "+tea", "", "rice"}},
+      {{"milk and tea", "rice"},
+       {"milk and tea", "salt", "rice"},
+       {"milk and", " tea", "rice"},
+       {"milk and", "tea", "salt", "rice"}},
   };
   screen->startEditing();
   for (const auto& [known, ours, theirs, both] : kCases) {

@@ -4,10 +4,12 @@
 const {TextSelection} = require('prosemirror-state');
 const {LINE} = require('note');
 
-/** How far a line may have moved to be found again. */
+/** To find the fewest of more would take long; then each line counts as written anew. */
+const MOST_CHANGES = 1000;
+/** How many lines may have come in front of one that has changed. */
 const FAR = 100;
 
-const hasSameWords = (one, other) => one.type === other.type && one.content.eq(other.content);
+const hasSameWords = (one, other) => one.type === other?.type && one.content.eq(other.content);
 
 /** Whether one may have become the other: half of the shorter text is at both ends of the longer one. */
 function isAlike(one, other) {
@@ -20,10 +22,35 @@ function isAlike(one, other) {
   return 2 * (start + end) >= text.length;
 }
 
-function distanceTo(line, lines, from) {
-  const end = Math.min(from + FAR, lines.length);
-  for (let i = from; i < end; ++i) if (hasSameWords(line, lines[i])) return i - from;
-  return Infinity;
+/**
+ * The first line that both have with the same words, its places in the one and the other, and the `next` such
+ * line; the last one is the end of both. They are those that the fewest changes leave: else a blank line that
+ * has been filled would be found again in a later blank one, and all between them would seem to have gone.
+ */
+function commonOf(before, after) {
+  const end = {i: before.length, j: after.length};
+  // From the end: how many lines of `before` lie behind the furthest place that so many changes lead to. The key
+  // is how many more these are than those of `after`.
+  const reached = new Map([[1, {count: 0, common: end}]]);
+  for (let changes = 0; changes < MOST_CHANGES; ++changes) {
+    for (let more = -changes; more <= changes; more += 2) {
+      const [added, gone] = [reached.get(more + 1), reached.get(more - 1)];
+      let {count, common} = !gone || added?.count > gone.count ? added : {...gone, count: gone.count + 1};
+      for (;; ++count) {
+        const [i, j] = [before.length - count - 1, after.length - count - 1 + more];
+        if (i < 0 && j < 0) return common;
+        if (i < 0 || !hasSameWords(before[i], after[j])) break;
+        common = {i, j, next: common};
+      }
+      reached.set(more, {count, common});
+    }
+  }
+  return end;
+}
+
+function placeOfAlike(line, lines, from, end) {
+  const place = lines.slice(from, Math.min(end, from + FAR)).findIndex(other => isAlike(line, other));
+  return place < 0 ? place : from + place;
 }
 
 /**
@@ -31,14 +58,13 @@ function distanceTo(line, lines, from) {
  * what it has become; null when it has gone.
  */
 function changesOf(before, after) {
+  let common = commonOf(before, after);
   let next = 0;  // of `after`
   const changes = before.map((line, i) => {
-    if (next === after.length) return {added: [], line: null};
-    const forward = distanceTo(line, after, next);
-    const backward = forward ? distanceTo(after[next], before, i) : 0;
-    const isReplaced = forward === Infinity && backward === Infinity && isAlike(line, after[next]);
-    if (!isReplaced && (forward === Infinity || backward < forward)) return {added: [], line: null};
-    const place = next + (isReplaced ? 0 : forward);
+    let place = common.j;
+    if (i === common.i) common = common.next;
+    else place = placeOfAlike(line, after, next, common.j);
+    if (place < 0) return {added: [], line: null};
     const added = after.slice(next, place);
     next = place + 1;
     return {added, line: after[place]};
@@ -81,13 +107,19 @@ function mergedLine(line, ours, theirs) {
   return line.type.create(Object.fromEntries(attrs), words);
 }
 
+/** Whether they begin with what was the end of the line, before somebody has broken that in two. */
+const beginWithEndOf = (line, [first]) =>
+    first?.textContent && line?.textContent.endsWith(first.textContent);
+
 /** The lines with the changes of both sides; null where both have changed the same words. */
 function merged(known, ours, theirs) {
   const here = changesOf(known, ours);
   const lines = [];
   for (const [i, {added, line}] of changesOf(known, theirs).entries()) {
     const own = here[i];
-    lines.push(...own.added, ...added.filter(each => !own.added.some(other => other.eq(each))));
+    const others = added.filter(each => !own.added.some(other => other.eq(each)));
+    const isRest = beginWithEndOf(known[i - 1], others);
+    lines.push(...isRest ? others : [], ...own.added, ...isRest ? [] : others);
     if (i === known.length) break;
     const both = mergedLine(known[i], own.line, line);
     if (both === undefined) return null;

@@ -229,17 +229,20 @@ void ZVNoteEditViewController::showNote() {
 }
 
 /// The note may have another text by now, which comes into the page beside what is being written.
-/// Where both have changed the same words, the service sets one text beside the other. What no page
-/// shows is not taken: it could be deleted unseen.
+/// Where both have changed the same words or the title, the service sets one text beside the other.
+/// What no page shows is not taken: it could be deleted unseen.
 void ZVNoteEditViewController::followOtherDevices(base::Block then) {
   if (!canEdit()) return then();
   noteWrapper_->fetchLaterNote(weakly([this, then](const ZelvarNotePtr& later) {
-    later&& canEdit() ? followLaterNote(later, then) : then();
+    if (!later || !canEdit()) return then();
+    followLaterNote(later, then);
   }));
 }
 
 void ZVNoteEditViewController::followLaterNote(const ZelvarNotePtr& later,
                                                const base::Block& then) {
+  const bool isRenamedHere = titleField_->text() != savedTitle_;
+  if (isRenamedHere && later->name() != noteWrapper_->note()->name()) return then();
   const QString known = noteWrapper_->content();
   followBodyText(known, ZelvarNoteWrapper(later).content(), [=, this](bool isInPage) {
     // What has been saved meanwhile is another text.
@@ -467,18 +470,21 @@ bool ZVNoteEditViewController::isContentChanges(const EditorBody& body) const {
 }
 
 /// First comes what others have saved, so that both stay in one note.
-void ZVNoteEditViewController::saveNoteAction() {
-  titleField_->resignFocus();  // ends a composition
+void ZVNoteEditViewController::readBodyToSave(ZVEditorField::BodyAnswer answer) {
   if (calls_.isPlanned("save")) return;
-  calls_.later("save", kSecondsForNews, [this] { saveNoteNow(); });
-  followOtherDevices([self = ui::strong(this)] {
-    if (self->calls_.isPlanned("save")) self->saveNoteNow();
+  const auto read = [this, answer = std::move(answer)] {
+    calls_.cancel("save");
+    readBody(answer);
+  };
+  calls_.later("save", kSecondsForNews, read);
+  followOtherDevices([self = ui::strong(this), read] {
+    if (self->calls_.isPlanned("save")) read();
   });
 }
 
-void ZVNoteEditViewController::saveNoteNow() {
-  calls_.cancel("save");
-  readBody([this](const std::optional<EditorBody>& body) {
+void ZVNoteEditViewController::saveNoteAction() {
+  titleField_->resignFocus();  // ends a composition
+  readBodyToSave([this](const std::optional<EditorBody>& body) {
     const bool isUnchanged = body && !isContentChanges(*body);
     if (!isUnchanged && !saveNote(body)) return;
     stopEditing();
@@ -503,7 +509,11 @@ void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>&
   askWhetherToSave(*this, "是否保存该笔记", weakly([=, this](std::optional<bool> saves) {
     if (!saves) return isInTitle ? void(titleField_->becomeFocus()) : startEditing();
     if (!*saves) return leaveWithoutSaving();
-    if (saveNote(body)) closeNoteEditViewController();
+    const auto save = [this](const std::optional<EditorBody>& latest) {
+      if (saveNote(latest)) closeNoteEditViewController();
+    };
+    // Another phone may have written in it since the question came.
+    body ? readBodyToSave(save) : save(body);
   }));
 }
 

@@ -81,8 +81,8 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
 
   // Saving
   bool isContentChanges(const EditorBody& body) const override;
+  void readBodyToSave(ZVEditorField::BodyAnswer answer);
   void saveNoteAction();
-  void saveNoteNow();
   void cacelButtonAction();
   void askBeforeLeaving(const std::optional<EditorBody>& body, bool isInTitle);
   QString titleToSave() const;

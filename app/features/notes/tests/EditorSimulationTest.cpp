@@ -201,6 +201,10 @@ class Writer {
     if (tap("取消")) {
       const bool saves = draw(2) == 0;
       const bool isAsked = driver_.sees("是");
+      if (isAsked && draw(2) == 0) {
+        writeElsewhere();
+        pause();
+      }
       if (isAsked) tap(saves ? "是" : "否");
       settleTyped(top(), isAsked && saves ? Fate::kept : Fate::either);
     } else {

@@ -61,10 +61,10 @@ class NoteScreens : public app::testing::AppTest {
   }
 
   /// On another device.
-  void writeElsewhere(const ZelvarNotePtr& note, const char* html) {
+  void writeElsewhere(const ZelvarNotePtr& note, const char* html, const char* newTitle = nullptr) {
     zelvar::NoteModifyMsgReq theirs;
     theirs.set_note_id(note->fid().toStdString());
-    theirs.set_title(title);
+    theirs.set_title(newTitle ? newTitle : title);
     theirs.mutable_html_text()->set_html_content(html);
     world.inCloud(
         [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteModifyMsgRsp>(14003, theirs); });
@@ -1037,6 +1037,16 @@ TEST_F(NoteScreens, ATypedTitleIsNeitherReplacedNorDroppedUnasked) {
   EXPECT_EQ(inCloud(), "mine:  | also mine: body");
 }
 
+TEST_F(NoteScreens, ATitleThatWasCutGivesWayToWhatIsTyped) {
+  open(nullptr);
+  type("plums, sugar and flour for the cake on Sunday");
+  tap("plums, sugar and flour for t…");
+  driver.type("Plum cake");
+  driver.wait(1);
+  tap("保存");
+  EXPECT_EQ(inCloud(), "Plum cake: plums, sugar and flour for the cake on Sunday");
+}
+
 TEST_F(NoteScreens, ALongTitleFromElsewhereOutlivesAnEditOfTheRest) {
   title = "a title that is longer than its field";
   open(addNote("one"));
@@ -1141,6 +1151,29 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesAlsoWhileSomebodyWrites) {
   writeElsewhere(note, "five");
   tap("保存");
   EXPECT_EQ(inCloud(), "title: five mine") << "though nobody had heard of it yet";
+}
+
+TEST_F(NoteScreens, WhatOthersWriteBesideTheQuestionWhetherToSaveStays) {
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  tap("编辑");
+  type(" mine");
+  tap("取消");
+  writeElsewhere(note, "two");
+  driver.wait(70);
+  tap("是");
+  EXPECT_EQ(inCloud(), "title: two mine");
+}
+
+TEST_F(NoteScreens, OfTwoNewTitlesNoneIsLost) {
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  tap("title");
+  driver.type(" of mine");
+  writeElsewhere(note, "one", "theirs");
+  driver.wait(70);
+  tap("保存");
+  EXPECT_EQ(inCloud(), "theirs（另一设备的版本）: one | title of mine: one");
 }
 
 TEST_F(NoteScreens, WhereTwoDevicesChangeTheSameWordsBothTextsStay) {

@@ -215,6 +215,19 @@ TEST_F(FilesTabTest, ANoteThatWasWrittenWithoutNetworkIsListedOnceAlsoWhenItHasA
   EXPECT_TRUE(driver.sees("1条笔记"));
 }
 
+TEST_F(FilesTabTest, ANewNoteIsListedBeforeThePhoneHasHeardThatTheNetworkIsGone) {
+  open("笔记");
+  for (int number = 1; number <= 12; ++number) {  // each time in another order of events
+    const QString title = QString("Plan %1").arg(number);
+    world.setOnline(false);
+    phone.run(
+        [&] { std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle(title, "text", {}); });
+    driver.waitFor(title);
+    world.setOnline(true);
+    rest();
+  }
+}
+
 /// Who sees it twice deletes one, and with it the other. An equal note from before stays.
 TEST_F(FilesTabTest, ANewNoteIsListedOnceWhileItsSaveIsUnansweredAndStaysDeleted) {
   const auto write = [&] {

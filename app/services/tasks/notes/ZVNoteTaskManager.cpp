@@ -189,9 +189,9 @@ void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNote
     drafts.push_back(recordOfDraft(*task));
   }
   saveDBTasks(tasks, drafts);
-  const bool hasNetwork = CloudNetworkUtils::isNetworkEnable();
-  if (!hasNetwork) base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::notes});
+  base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::notes});
   // A network is no promise that the cloud answers.
+  const bool hasNetwork = CloudNetworkUtils::isNetworkEnable();
   taskQueue().after(hasNetwork ? kArrivalSeconds : 0, ofThisLogin([this] {
                       if (processList().empty() || !isRefusedByDisk()) return;
                       telluser::error("手机空间不足，笔记尚未保存，请联网或清理空间");

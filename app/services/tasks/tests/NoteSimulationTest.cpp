@@ -283,6 +283,7 @@ class SharedNotebook : public TroubledPhone {
                                {4, &Self::open},
                                {4, &Self::goOn},
                                {2, &Self::type},
+                               {4, &Self::follow},
                                {2, &Self::leave},
                                {5, &Self::remove},
                                {3, &Self::refresh},
@@ -378,6 +379,21 @@ class SharedNotebook : public TroubledPhone {
     if (!std::exchange(editor->isDraft, true)) editor->text += ' ' + newWord("typed");
     phone.run([&] { editor->note->keepDraftWithTitle("title", editor->text, {}); });
     unfinished<ZVNoteTaskManager>();
+  }
+
+  /// Takes in what the other device has saved, in front of what was typed here.
+  void follow() {
+    Editor* const editor = any();
+    if (!editor) return;
+    const QString known = phone.get([&] { return editor->note->content(); });
+    const auto [later] =
+        phone.await<ZelvarNotePtr>([&](auto done) { editor->note->fetchLaterNote(done); });
+    if (!later || !editor->text.startsWith(known)) return;
+    editor->text = later->htmlText()->noteHtmlContent() + editor->text.mid(known.size());
+    phone.run([&] {
+      editor->note->setNote(later);
+      if (editor->isDraft) editor->note->keepDraftWithTitle("title", editor->text, {});
+    });
   }
 
   void leave() {

@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <poll.h>
 #include <signal.h>
 #include <sys/sendfile.h>
 #include <sys/socket.h>
@@ -27,6 +28,11 @@ constexpr size_t kFirstPiece = 64 << 10;
 constexpr size_t kReadAhead = 4 << 10;
 /// A peer that reads is seen to do so, also within a large file.
 constexpr size_t kMostAtOnce = 1 << 20;
+/// For a connection that has to make room.
+constexpr Millis kTimeToLeave{100};
+
+/// By this thread.
+thread_local const Connection* served = nullptr;
 
 sockaddr_in endpoint(const std::string& address, uint16_t port) {
   sockaddr_in result{};
@@ -178,6 +184,7 @@ void Connection::setWriteTimeout(int milliseconds) {
 }
 
 void Connection::shutdown() {
+  lastUseUs_ = clock().monotonicUs();
   ::shutdown(descriptor_, SHUT_RDWR);
 }
 
@@ -264,9 +271,11 @@ void LoopbackServer::accept() {
       failing = false;
       sendAtOnce(descriptor);
       if (peers_->open.size() >= mostPeers_) {
-        (*std::ranges::min_element(peers_->open, {}, &Connection::lastUseUs))->shutdown();
         const auto hasRoom = [&] { return peers_->open.size() < mostPeers_ || peers_->ending; };
-        peers_->changed.wait(lock, hasRoom);
+        // One whose thread is at work goes on to its end, so it may be the next one that leaves.
+        do {
+          (*std::ranges::min_element(peers_->open, {}, &Connection::lastUseUs))->shutdown();
+        } while (!peers_->changed.wait_for(lock, kTimeToLeave, hasRoom));
       }
       if (!peers_->ending) serveOnNewThread(std::move(connection));
     } else if (error == EAGAIN && socket_) {
@@ -286,6 +295,7 @@ void LoopbackServer::serveOnNewThread(std::unique_ptr<Connection> connection) {
   try {
     std::thread([this, peers = peers_, connection = std::move(connection)]() mutable {
       refuseSignalOfBrokenPipes();
+      served = connection.get();
       try {
         handler_(*connection);
       } catch (const std::exception& error) {
@@ -300,6 +310,12 @@ void LoopbackServer::serveOnNewThread(std::unique_ptr<Connection> connection) {
   } catch (const std::system_error& error) {
     logError("server", std::string("no thread for a connection: ") + error.what());
   }
+}
+
+bool LoopbackServer::isClientGone() {
+  if (!served) return false;
+  pollfd end{.fd = served->descriptor(), .events = POLLRDHUP, .revents = 0};
+  return poll(&end, 1, 0) > 0;
 }
 
 }  // namespace base

@@ -51,7 +51,7 @@ class Connection {
   void setWriteTimeout(int milliseconds);
   /// When bytes last came or went, by the monotonic clock.
   int64_t lastUseUs() const { return lastUseUs_; }
-  /// Any thread: ends blocked reads and writes of the others.
+  /// Any thread: ends blocked reads and writes of the others. Counts as its last use.
   void shutdown();
   /// Breaks the connection off with a reset instead of an orderly end.
   void reset();
@@ -91,7 +91,7 @@ class HeldPort {
 };
 
 /// Hands every connection to the handler, on a thread of its own. When there are hundreds, a new
-/// one takes the place of the one that has been silent for the longest: nobody can keep others out.
+/// one takes the place of one that has been silent for long: nobody can keep others out.
 class LoopbackServer {
  public:
   using Handler = std::function<void(Connection&)>;
@@ -107,6 +107,10 @@ class LoopbackServer {
 
   /// Of a server that has a port of its own.
   uint16_t port() const { return port_->port(); }
+
+  /// Whether the client has hung up, or was made to, that this thread serves. Work that waits for
+  /// others has to ask, or its connection cannot give way to a new one.
+  static bool isClientGone();
 
  private:
   struct Peers;

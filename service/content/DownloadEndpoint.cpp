@@ -94,7 +94,8 @@ base::HttpResponse DownloadEndpoint::answer(const base::HttpRequest& request) {
 }
 
 base::HttpResponse DownloadEndpoint::thumbnail(const Download& download) {
-  const auto turn = waitForTurn(download.sha);
+  const auto turn = turns_.take(download.sha);
+  if (!turn) return {.status = 503};
   auto content = store_.open(download.sha);
   if (!content) return refuse(404, noSuchFile);
   const int side = keptSide(download.thumbnailSize);
@@ -109,16 +110,6 @@ base::HttpResponse DownloadEndpoint::thumbnail(const Download& download) {
     store_.keepThumbnail(download.sha, side, *picture);
   }
   return {200, {{"Content-Type", "image/jpeg"}}, std::move(*picture)};
-}
-
-std::shared_ptr<void> DownloadEndpoint::waitForTurn(const std::string& sha) {
-  std::unique_lock lock(mutex_);
-  hasMade_.wait(lock, [&] { return beingMade_.insert(sha).second; });
-  return {nullptr, [this, sha](void*) {
-            const std::lock_guard lock(mutex_);
-            beingMade_.erase(sha);
-            hasMade_.notify_all();
-          }};
 }
 
 }  // namespace service

@@ -1,13 +1,10 @@
 #pragma once
 
-#include <condition_variable>
-#include <memory>
-#include <mutex>
-#include <set>
 #include <string>
 
 #include "base/RandomSource.h"
 #include "base/net/HttpServer.h"
+#include "platform/sandbox/Places.h"
 #include "service/content/Content.h"
 #include "service/content/ContentStore.h"
 
@@ -24,8 +21,6 @@ class DownloadEndpoint {
 
  private:
   base::HttpResponse thumbnail(const Download& download);
-  /// Others who ask for thumbnails of the same content wait as long as the result lives.
-  std::shared_ptr<void> waitForTurn(const std::string& sha);
 
   ContentStore& store_;
   MediaReader& media_;
@@ -34,9 +29,8 @@ class DownloadEndpoint {
   /// start, since a better program or a machine with more time may make them.
   static constexpr int kNoSide = 0;
   const std::string none_ = base::random().uuid();
-  std::mutex mutex_;
-  std::condition_variable hasMade_;
-  std::set<std::string> beingMade_;
+  /// For those who ask for thumbnails of the same content.
+  platform::Places turns_;
 };
 
 }  // namespace service

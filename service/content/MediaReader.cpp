@@ -74,15 +74,15 @@ std::optional<MediaReader::Answer> MediaReader::ask(std::string_view sha1, OpenC
                                                     Patience patience) {
   const auto file = std::move(content).toFile();
   if (!file) return std::nullopt;
+  const std::string name(sha1);
   const bool isPatient = patience == Patience::full;
   {
-    const std::unique_lock place(quick_, isPatient ? kLongestReading : kLittlePatience);
+    const auto place = isPatient ? quick_.take(name) : quick_.take(name, kLittlePatience);
     if (!place) return std::nullopt;
     if (auto answer = ask(idleOrNew(), request, *file, kMoment)) return answer;
   }
   if (!isPatient) return std::nullopt;
-  // Each that waits has a place of the server: hundreds of them would shut out all phones.
-  const std::unique_lock place(slow_, kLongestReading);
+  const auto place = slow_.take(name);
   if (!place) return std::nullopt;
   // Once more, since the first reader may have ended for other reasons than this file.
   Process process = startReader();

@@ -4,12 +4,12 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <semaphore>
 #include <string>
 #include <string_view>
 #include <thread>
 #include <vector>
 
+#include "platform/sandbox/Places.h"
 #include "platform/sandbox/ReaderProcess.h"
 #include "service/account/Cloud.h"
 #include "service/account/FileKind.h"
@@ -45,21 +45,10 @@ class MediaReader {
                             base::Millis limit);
   Process idleOrNew();
 
-  /// So many may have it locked at once.
-  class Places {
-   public:
-    explicit Places(int count) : free_(count) {}
-    bool try_lock_for(base::Millis time) { return free_.try_acquire_for(time); }
-    void unlock() { free_.release(); }
-
-   private:
-    std::counting_semaphore<> free_;
-  };
-
   /// A list asks for dozens of pictures at once, and each reader holds one whole. More of them than
   /// the machine has cores would only take longer.
-  Places quick_{std::clamp(static_cast<int>(std::thread::hardware_concurrency()), 2, 6)};
-  Places slow_{2};
+  platform::Places quick_{std::clamp<size_t>(std::thread::hardware_concurrency(), 2, 6)};
+  platform::Places slow_{2};
   std::mutex mutex_;
   std::vector<Process> idle_;
 };

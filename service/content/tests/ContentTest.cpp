@@ -335,6 +335,40 @@ TEST_F(ContentTest, PicturesThatTakeLongHoldUpNobodyElse) {
   platform::endSandboxJobs();
 }
 
+TEST_F(ContentTest, ThoseWhoWaitForSlowPicturesKeepNobodyOutOfTheServer) {
+  base::RealWorld world;
+  base::Process program(world);
+  const base::RunContext context(&program, nullptr);
+  const std::string small = "a list or a song";
+  ContentRights rights = this->rights();
+  rights.download = [&](const std::string& target, const std::string&) {
+    const std::string sha = *base::fromHex(target.substr(1));
+    const bool isSmall = sha == base::sha1(small);
+    return Download{.sha = sha, .size = std::ssize(small), .thumbnailSize = isSmall ? 0 : 90};
+  };
+  Content content(folder_.path(), rights);
+  constexpr size_t kPlaces = 16;
+  const base::LoopbackServer server(
+      [&](base::Connection& client) {
+        const base::RunContext context(&program, nullptr);
+        const auto answer = [&](const auto& request, auto&) { return content.answer(request); };
+        base::HttpServer::serve(answer, client);
+      },
+      base::HeldPort(), kPlaces);
+  std::vector<std::unique_ptr<base::Connection>> clients;
+  const auto ask = [&](const std::string& sha) -> base::Connection& {
+    clients.push_back(base::Connection::open("127.0.0.1", server.port()));
+    clients.back()->write("GET /" + base::toHex(sha) + " HTTP/1.1\r\n\r\n");
+    return *clients.back();
+  };
+  const std::string picture = slowPicture();
+  for (size_t i = 0; i < kPlaces; ++i) ask(content.add(picture + std::to_string(i)));
+  base::Connection& other = ask(content.add(small));
+  other.setReadTimeout(10'000);
+  EXPECT_TRUE(other.readSome().starts_with("HTTP/1.1 200"));
+  platform::endSandboxJobs();
+}
+
 TEST_F(ContentTest, APictureThatIsErasedWhileItIsReadLeavesNoThumbnail) {
   const std::string picture = pngFile({90, 30}, Qt::red);
   download_ = {.sha = base::sha1(picture), .thumbnailSize = 30};

@@ -12,6 +12,9 @@ namespace platform {
 namespace {
 
 constexpr qint64 kCacheBytes = 256 << 20;
+/// A letter takes less than a second.
+constexpr base::Millis kMoment{5'000};
+constexpr base::Millis kLongest{300'000};
 
 QByteArray digestOf(QFile& file) {
   QCryptographicHash hash(QCryptographicHash::Sha1);
@@ -29,23 +32,45 @@ QString SandboxConverter::convert(const Document& document, const std::function<
   if (digest.isEmpty()) return {};
   const QString result = cacheFolder_ + '/' + digest.toHex() + resultExtension_;
   if (files::isFile(result)) return result;
-
-  const std::lock_guard lock(converting_);
-  if (files::isFile(result)) return result;
-  files::createFolder(cacheFolder_);
-  dropOldResults();
-  const QString partial = cacheFolder_ + "/partial" + resultExtension_;
-  const auto output = files::open(partial, base::FileMode::write);
-  const SandboxJob job{.script = script_,
-                       .input = document.path.toStdString(),
-                       .inputName = "document." + extension.toStdString(),
-                       .isWanted = isWanted};
-  if (output && runInSandbox(job, *output) && output->sync() && files::move(partial, result)) {
-    return result;
+  SandboxJob job{.script = script_,
+                 .input = document.path.toStdString(),
+                 .inputName = "document." + extension.toStdString(),
+                 .isWanted = isWanted};
+  for (const bool isLong : {false, true}) {
+    const auto place = (isLong ? long_ : short_).take(digest.toStdString());
+    if (files::isFile(result)) return result;
+    if (!place || isTooLarge(digest) || (isWanted && !isWanted())) return {};
+    job.timeLimit = isLong ? kLongest : kMoment;
+    const int64_t begin = base::clock().monotonicMs();
+    const QString partial = cacheFolder_ + (isLong ? "/partial-long" : "/partial");
+    if (run(job, partial + resultExtension_, result)) return result;
+    if (base::clock().monotonicMs() - begin < job.timeLimit.count()) break;
+    if (isLong) noteTooLarge(digest);
   }
-  files::remove(partial);
   if (!isWanted || isWanted()) base::logWarning("documents", "a file could not be converted");
   return {};
+}
+
+bool SandboxConverter::run(const SandboxJob& job, const QString& partial,
+                           const QString& result) const {
+  files::createFolder(cacheFolder_);
+  dropOldResults();
+  const auto output = files::open(partial, base::FileMode::write);
+  if (output && runInSandbox(job, *output) && output->sync() && files::move(partial, result)) {
+    return true;
+  }
+  files::remove(partial);
+  return false;
+}
+
+void SandboxConverter::noteTooLarge(const QByteArray& digest) {
+  const std::lock_guard lock(mutex_);
+  tooLarge_.insert(digest);
+}
+
+bool SandboxConverter::isTooLarge(const QByteArray& digest) const {
+  const std::lock_guard lock(mutex_);
+  return tooLarge_.contains(digest);
 }
 
 void SandboxConverter::dropOldResults() const {

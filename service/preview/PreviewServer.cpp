@@ -14,6 +14,7 @@
 #include "platform/foundation/records/Json.h"
 #include "platform/foundation/text/FileSize.h"
 #include "platform/foundation/text/NameOrder.h"
+#include "platform/sandbox/Places.h"
 #include "platform/sandbox/Sandbox.h"
 #include "platform/text/TextDecoding.h"
 #include "service/account/Cloud.h"
@@ -34,6 +35,7 @@ constexpr qint64 kTextBytesPerPage = 16 << 10;
 constexpr QSizeF kMostPixels(1080, 4096);
 constexpr int kMostRows = 2000;
 constexpr const char* kDamaged = "文件已损坏或格式不支持";
+constexpr const char* kTooLarge = "文件太大，请下载后用其他应用打开";
 constexpr const char* kNoSpace = "网盘空间不足，无法预览";
 
 /// Thrown with the words that the page shows instead of the file.
@@ -112,6 +114,8 @@ class PreviewServer {
     if (path.ends_with(".html")) return respond(200, "text/html; charset=utf-8", kPreviewPage);
     const auto document = documentOf(request);
     if (!document) return respond(403, "text/plain", "预览已过期，请重新打开");
+    const auto turn = turns_.take(document->digest.toStdString());
+    if (!turn) return {.status = 503};
     try {
       if (path.ends_with("/pages")) return pages(*document, numberIn(request, "from"));
       if (path.ends_with("/picture")) return picture(*document, numberIn(request, "page"));
@@ -150,6 +154,7 @@ class PreviewServer {
   /// Keeps nothing of a file that has been erased since it was read.
   QString convert(platform::SandboxConverter& converter, const Document& document) const {
     const QString path = converter.convert(document);
+    if (path.isNull() && converter.isTooLarge(document.digest)) throw Unreadable{kTooLarge};
     if (path.isNull() || content_.size(document.digest.toStdString())) return path;
     QFile::remove(path);
     return {};
@@ -217,6 +222,8 @@ class PreviewServer {
   const Cloud& cloud_;
   const Content& content_;
   const std::filesystem::path probe_;  // can be written unless the disk is full
+  /// What others ask of the cloud does not wait for documents.
+  platform::Places turns_{base::LoopbackServer::kMostPeers / 4};
   platform::OfficeConverter converter_;
   platform::ArchiveConverter archiveConverter_;
   /// A preview asks for one page after the other. The latest first.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
+#include <future>
 #include <ranges>
 
 #include "base/Simulation.h"
@@ -73,6 +74,22 @@ TEST_F(Documents, OfficeFilesBecomePagesOncePerContent) {
     const QString copy = write("copy", files::read(path).value());
     EXPECT_EQ(converter.convert({copy, "doc"}, [] { return false; }), result);
   }
+}
+
+/// Runs files as scripts.
+struct ScriptRunner : SandboxConverter {
+  explicit ScriptRunner(const QString& folder) : SandboxConverter(folder, "sh /in/*", ".txt") {}
+  bool accepts(QFile&, const QString&) const override { return true; }
+};
+
+TEST_F(Documents, WhatTakesLongIsConvertedWithoutHoldingUpOthers) {
+  ScriptRunner runner(folder.filePath("cache"));
+  const QString tables = write("tables", "sleep 7; echo done");
+  auto slow = std::async(std::launch::async, [&] { return runner.convert({tables, "sh"}); });
+  EXPECT_EQ(slow.wait_for(std::chrono::seconds(1)), std::future_status::timeout);
+  EXPECT_EQ(files::read(runner.convert({write("letter", "echo short"), "sh"})), "short\n");
+  EXPECT_EQ(slow.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+  EXPECT_EQ(files::read(slow.get()), "done\n");
 }
 
 /// The lines of a page, as far as white lies between them.

@@ -34,10 +34,13 @@ case $document in *.csv)
     *\;*$line*\;*) separator=59 ;;  # beside numbers like 1,5
     *) separator=44 ;;
   esac
-  convert "--infilter=Text - txt - csv (StarCalc):$separator,34,$charset" --convert-to fods
-  document=document.fods
+  convert "--infilter=Text - txt - csv (StarCalc):$separator,34,$charset" --convert-to ods
   # The suite would print headings of its own, "document" and "Page 1".
-  sed -i 's/<style:\(header\|footer\)>/<style:\1 style:display="false">/' $document
+  bsdtar -xf document.ods styles.xml
+  sed -i 's/<style:\(header\|footer\)>/<style:\1 style:display="false">/g' styles.xml
+  bsdtar -cf - --exclude styles.xml @document.ods | bsdtar -cf new.ods --format=zip @- styles.xml
+  mv new.ods document.ods
+  document=document.ods
 esac
 convert --convert-to pdf && cat document.pdf)";
 

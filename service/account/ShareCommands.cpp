@@ -20,14 +20,23 @@ void share(Account& account, const zelvar::ZelvarShareAddV2MsgReq& request,
     if (request.dirs_size() != 1) throw Refusal{Code::badRequest};
     return reply.set_share_link(inviteToAlbum(account, request.dirs(0).dirkey()));
   }
-  std::vector<Entry> entries;
+  // A request may name a thing any number of times.
+  std::set<std::string> seen;
+  const auto isNew = [&](const std::string& id) { return seen.insert(id).second; };
+  std::vector<std::string> entries;
   for (const auto& dir : request.dirs()) {
-    entries.push_back(account.tree.folder(account.user, dir.dirkey()));
+    if (!isNew(dir.dirkey())) continue;
+    entries.push_back(account.tree.folder(account.user, dir.dirkey()).key);
   }
   for (const auto& file : request.files()) {
-    entries.push_back(account.tree.file(account.user, file.file_id()));
+    if (!isNew(file.file_id())) continue;
+    entries.push_back(account.tree.file(account.user, file.file_id()).key);
   }
-  reply.set_share_link(account.links.share(Share::create(account, entries, request.note_ids())));
+  std::vector<std::string> notes;
+  for (const std::string& id : request.note_ids()) {
+    if (isNew(id)) notes.push_back(findNote(account, id).basic_info().note_id());
+  }
+  reply.set_share_link(account.links.share(Share::create(account, entries, notes)));
 }
 
 /// Those that the user does not have yet: an earlier request may have brought them, and its answer

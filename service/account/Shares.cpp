@@ -46,17 +46,15 @@ void showNote(const zelvar::NoteItem& note, SharedView& view) {
 
 }  // namespace
 
-std::string Share::create(Account& account, const std::vector<Entry>& entries,
-                          const google::protobuf::RepeatedPtrField<std::string>& notes) {
+std::string Share::create(Account& account, const std::vector<std::string>& entries,
+                          const std::vector<std::string>& notes) {
   if (entries.empty() && notes.empty()) throw Refusal{Code::badRequest};
   const std::string key = base::toHex(base::random().bytes(12));
-  for (const Entry& entry : entries) {
-    run(account.database, "INSERT INTO shared VALUES (?, ?, ?)", key, account.user,
-        Blob{entry.key});
+  for (const std::string& entry : entries) {
+    run(account.database, "INSERT INTO shared VALUES (?, ?, ?)", key, account.user, Blob{entry});
   }
-  for (const std::string& id : notes) {
-    findNote(account, id);  // refuses one that is not there
-    run(account.database, "INSERT INTO shared_note VALUES (?, ?, ?)", key, account.user, id);
+  for (const std::string& note : notes) {
+    run(account.database, "INSERT INTO shared_note VALUES (?, ?, ?)", key, account.user, note);
   }
   return key;
 }
@@ -117,8 +115,7 @@ Share::Share(const View& account, std::string key) : owner_(account), key_(std::
 
 std::vector<Entry> Share::entries() const {
   std::vector<Entry> entries;
-  eachRow(query(owner_.database,
-                "SELECT entry FROM shared WHERE link = ? GROUP BY entry ORDER BY min(rowid)", key_),
+  eachRow(query(owner_.database, "SELECT entry FROM shared WHERE link = ? ORDER BY rowid", key_),
           [&](Row row) {
             auto found = owner_.tree.find(owner_.user, row.text());
             if (found && !found->bin) entries.push_back(std::move(*found));
@@ -129,8 +126,7 @@ std::vector<Entry> Share::entries() const {
 std::vector<zelvar::NoteItem> Share::notes() const {
   std::vector<zelvar::NoteItem> notes;
   eachRow(
-      query(owner_.database,
-            "SELECT note FROM shared_note WHERE link = ? GROUP BY note ORDER BY min(rowid)", key_),
+      query(owner_.database, "SELECT note FROM shared_note WHERE link = ? ORDER BY rowid", key_),
       [&](Row row) {
         if (auto note = lookUpNote(owner_, row.text())) notes.push_back(std::move(*note));
       });

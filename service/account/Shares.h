@@ -11,8 +11,8 @@ namespace service {
 class Share {
  public:
   /// Gives the key of a new link to things of the account's user.
-  static std::string create(Account& account, const std::vector<Entry>& entries,
-                            const google::protobuf::RepeatedPtrField<std::string>& notes);
+  static std::string create(Account& account, const std::vector<std::string>& entries,
+                            const std::vector<std::string>& notes);
   /// The links of the account's user that still show something, the latest first.
   static std::vector<SharedLink> linksOf(const View& account);
   /// Nothing happens when the link is not one of the user's.
@@ -24,7 +24,6 @@ class Share {
   /// Refuses an unknown key, and a link of which nothing is left.
   Share(const View& account, std::string key);
 
-  /// Each once, however often the link was given it.
   std::vector<Entry> entries() const;
   std::vector<zelvar::NoteItem> notes() const;
   /// One of the entries, or what lies below one; refuses everything else.

@@ -467,6 +467,7 @@ void Tree::insert(std::vector<Entry>& entries) {
     if (!entry.created) entry.created = now;
     if (!entry.modified) entry.modified = entry.created;
     entry.change = ++change;
+    if (entry.media.size() > kLongestDetails) entry.media.clear();
     run(database_,
         "INSERT INTO entry (user, folder, key, parent, name, size, sha, md5, created, modified, "
         "kind, starred, media, change, bin, binned, listed) "
@@ -607,6 +608,7 @@ void Tree::star(const Entry& file, bool on) {
 }
 
 void Tree::setMedia(const Entry& file, const std::string& media) {
+  if (media.size() > kLongestDetails) return;
   const int64_t change = nextChange(file.user);
   run(database_, "UPDATE entry SET media = ?, change = ? WHERE id = ?", Blob{media}, change,
       file.id);

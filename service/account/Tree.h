@@ -40,6 +40,9 @@ struct Entry {
 constexpr int64_t kKeptInBinMs = 30LL * 24 * 3600 * 1000;
 
 constexpr size_t kLongestName = 255;  // bytes, as on the disks that files come from and go to
+/// Each list brings the details of its files to everybody who has the folder. Longer ones, such as
+/// a song can have in it, are not kept.
+constexpr size_t kLongestDetails = 16 << 10;
 
 /// Refuses what cannot be the name of an entry.
 void checkName(const std::string& name);

@@ -14,8 +14,6 @@ constexpr int64_t kForgottenAfterMs = 30LL * 24 * 3600 * 1000;
 constexpr int kForgottenAtOnce = 1000;
 /// Their clients may ask once more, since the response can be lost. After that they find the file.
 constexpr int kMostDone = 1000;
-/// Of a file. Each list brings them to everybody who has its folder.
-constexpr size_t kLongestDetails = 16 << 10;
 
 constexpr const char* kUploadTables = R"(
   -- Earlier versions kept it on the disk.

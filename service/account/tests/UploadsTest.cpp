@@ -4,6 +4,7 @@
 #include "base/testing/QuietLog.h"
 #include "sdk/cloud/protocol/account.pb.h"
 #include "sdk/cloud/protocol/config.pb.h"
+#include "service/account/Refusal.h"
 #include "service/account/tests/CloudTest.h"
 
 namespace service {
@@ -113,6 +114,29 @@ TEST_F(UploadsTest, AnUploadThatFoundAllReadersBusyIsReadSoonAfter) {
   machine.runFor(1s);
   steps([&] {
     EXPECT_EQ(pictureWidths(), std::vector{640u});
+    cloud->setStore({});
+  });
+}
+
+TEST_F(UploadsTest, DetailsThatWouldFillEachListAreNotKept) {
+  steps([&] {
+    zelvar::FileExtInfo details;
+    details.mutable_music_info()->set_singer_name(std::string(1 << 20, 'a'));
+    auto song = upload(ada->root(), "song.mp3", "song");
+    *song.mutable_ext_info() = details;
+    ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, song);
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::badRequest));
+
+    cloud->setStore({.read = [&](const Upload&, std::string_view, Patience) {
+      return std::optional(ContentFacts{details.SerializeAsString(), {}});
+    }});
+    ada->addFile(ada->root(), "song.mp3", "song");
+    zelvar::DiskDirFileInfoListMsgReq list;
+    list.set_dirkey(ada->root());
+    list.set_load_type(1);
+    const auto files = ada->ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, list);
+    ASSERT_EQ(files.files_size(), 1) << "the song itself is";
+    EXPECT_LT(files.ByteSizeLong(), 1000u);
     cloud->setStore({});
   });
 }

@@ -30,7 +30,7 @@ struct AccessClient {
   std::function<void(std::string)> push;
 
   // The server's own notes: how the client identified itself, and how pushes reach it.
-  std::string phone;
+  std::string phone;  // a digest
   uint32_t identityHash = 0;
   NEWZMF_PROTOCAL::ZmfTokenInfo token;
   uint64_t user = 0;

@@ -204,8 +204,7 @@ int64_t ContentStore::room() const {
 bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
   if (std::ssize(bytes) > room()) return false;
   // Also where there is such a file: it may not have reached the disk, and a sync proves nothing
-  // when an earlier one has failed.
-  // A kill leaves a part of it where abandoned uploads are dropped.
+  // when an earlier one has failed. What a kill leaves is dropped with abandoned uploads.
   const std::string name = base::unusedNameBeside({}).string();
   const auto file = base::File::open(arrivingPath(name), base::FileMode::write);
   if (file && file->write(bytes) && acceptArrived(name, *file, sha1)) return true;

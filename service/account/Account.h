@@ -14,6 +14,7 @@
 #include "sdk/cloud/protocol/Envelope.h"
 #include "service/account/AlbumFeed.h"
 #include "service/account/Albums.h"
+#include "service/account/DiskReserve.h"
 #include "service/account/Links.h"
 #include "service/account/PictureSearch.h"
 #include "service/account/RecentFeed.h"
@@ -87,8 +88,7 @@ struct Command {
   bool readsMuch = false;
   /// A repeated request gets the first one's answer.
   bool isDoneOnce = false;
-  /// On a full disk, it may take the last of the reserve.
-  bool makesRoom = false;
+  DiskReserve::Use reserve = DiskReserve::Use::change;
 };
 
 /// A row for a plain function over the command's two messages. Its first parameter tells whether it
@@ -128,9 +128,9 @@ inline Command once(Command command) {
   return command;
 }
 
-/// For work that deletes what takes much room.
-inline Command makesRoom(Command command) {
-  command.makesRoom = true;
+/// For work that has to be possible on a full disk, too.
+inline Command withReserve(DiskReserve::Use use, Command command) {
+  command.reserve = use;
   return command;
 }
 

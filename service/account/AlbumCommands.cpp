@@ -82,7 +82,7 @@ void showAlbum(const View& account, const zelvar::ShareDirDirMsgReq& request,
 std::vector<Command> albumCommands() {
   return {once(command(245200, &createAlbum)),
           command(245201, &modifyAlbum),
-          once(makesRoom(command(245202, &removeAlbum))),
+          once(withReserve(DiskReserve::Use::erase, command(245202, &removeAlbum))),
           command(245203, &joinAlbum),
           once(command(245204, &leaveAlbum)),
           command(245205, &listAlbums),

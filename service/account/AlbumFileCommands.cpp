@@ -197,7 +197,7 @@ void copyOutOfAlbum(Account& account, const zelvar::ShareDirDirFileCopyToZelvarM
 
 std::vector<Command> albumFileCommands() {
   return {command(245220, &addUploadedFile),
-          makesRoom(command(245221, &removeAlbumItems)),
+          withReserve(DiskReserve::Use::erase, command(245221, &removeAlbumItems)),
           seldomChange(command(245222, &listAlbumFolder)),
           command(245223, &showAlbumFile),
           command(245227, &downloadFromAlbum),

@@ -125,7 +125,8 @@ void clearBin(Account& account, const zelvar::DiskRecycleDirFileClearMsgReq& req
 
 std::vector<Command> binCommands() {
   return {seldomChange(command(2702, &listBin)), command(2708, &restoreFromBin),
-          seldomChange(command(2709, &countBin)), makesRoom(command(2710, &clearBin))};
+          seldomChange(command(2709, &countBin)),
+          withReserve(DiskReserve::Use::erase, command(2710, &clearBin))};
 }
 
 }  // namespace service

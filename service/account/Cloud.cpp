@@ -143,7 +143,7 @@ class Cloud::Model {
     sqlite3_wal_hook(records_.database.handle().getHandle(), count, &logPages_);
     // SQLite's own 2 MB would read a large account from the disk's cache again and again.
     records_.database.execute("PRAGMA cache_size=-65536");
-    withRoom(true, kNobody, [](Account& all) {
+    withRoom(DiskReserve::Use::start, kNobody, [](Account& all) {
       // Earlier versions have counted the changes of notes by themselves, ahead of the tree's.
       base::run(all.database,
                 "UPDATE tree SET change = newest FROM (SELECT user AS owner, max(change) AS newest "
@@ -156,9 +156,9 @@ class Cloud::Model {
         noteShownPictures(all);
       });
     });
-    // On a full disk, a long log would take what the login's database needs to be opened.
-    if (!reserve_) return;
-    while (logPages_ >= kLongLog && !shortenLog(true) && reserve_->free(true)) continue;
+    // On a full disk, the log would keep what the login's database needs to be opened.
+    if (!reserve_ || reserve_->isWhole()) return;
+    while (!endLog() && reserve_->free(DiskReserve::Use::start)) continue;
     reserve_->leaveSome();
   }
 
@@ -189,12 +189,12 @@ class Cloud::Model {
   }
 
   /// On a full disk, the work is done again in a log that begins anew, then with the reserve.
-  void withRoom(bool mayTakeAll, uint64_t user, const std::function<void(Account&)>& work) {
+  void withRoom(DiskReserve::Use use, uint64_t user, const std::function<void(Account&)>& work) {
     for (;;) {
       try {
         return with(user, work);
       } catch (const SQLite::Exception& error) {
-        if (error.getErrorCode() != SQLITE_FULL || !makeRoom(mayTakeAll)) throw;
+        if (error.getErrorCode() != SQLITE_FULL || !makeRoom(use)) throw;
       }
     }
   }
@@ -211,13 +211,13 @@ class Cloud::Model {
   /// Runs the work as its command asks for. Short work that reads waits for no long one.
   void run(const Command& command, bool isLong, uint64_t user,
            const std::function<void(Account&)>& work) {
-    if (command.way == Command::Way::change) return withRoom(command.makesRoom, user, work);
+    if (command.way == Command::Way::change) return withRoom(command.reserve, user, work);
     try {
       readAs(user, isLong ? searches_ : lists_, work);
     } catch (const SQLite::Exception& error) {
       const bool hasToWrite = error.getErrorCode() == SQLITE_READONLY;
       if (command.way != Command::Way::seldomChange || !hasToWrite) throw;
-      withRoom(command.makesRoom, user, work);
+      withRoom(command.reserve, user, work);
     }
   }
 
@@ -258,13 +258,15 @@ class Cloud::Model {
     return database;
   }
 
-  bool makeRoom(bool mayTakeAll) {
+  bool makeRoom(DiskReserve::Use use) {
     const std::lock_guard lock(mutex_);
     // The log begins anew once the database has taken all that it holds, and may grow by that.
     if (logPages_ > 0 && shortenLog(true)) return true;
     if (!reserve_) return false;
-    if (logPages_ > 0 && reserve_->free(mayTakeAll) && shortenLog(true)) return true;
-    return reserve_->give(mayTakeAll);
+    if (logPages_ > 0 && reserve_->free(use) && shortenLog(true)) return true;
+    if (reserve_->give(use)) return true;
+    if (reserve_->isInLog()) endLog();
+    return false;
   }
 
   void readAs(uint64_t user, Reader& reader, const std::function<void(Account&)>& work) {
@@ -279,16 +281,24 @@ class Cloud::Model {
   /// Moves the log to the database while nobody reads. Beside a reader, SQLite would move a part of
   /// it, sync the database only with the last part, and never move the first again: what a failed
   /// fsync had lost of that would be gone.
-  bool shortenLog(bool waits) {
+  bool shortenLog(bool waits, int way = SQLITE_CHECKPOINT_PASSIVE) {
     const auto searches = searches_.pause(waits);
     const auto lists = lists_.pause(waits);
     if (!searches || !lists) return false;
     int pages = 0;
     int moved = 0;
     const int result = sqlite3_wal_checkpoint_v2(records_.database.handle().getHandle(), "main",
-                                                 SQLITE_CHECKPOINT_PASSIVE, &pages, &moved);
+                                                 way, &pages, &moved);
     const bool isEmpty = result == SQLITE_OK && moved == pages;
     if (isEmpty) logPages_ = 0;  // else the next commit tries again
+    return isEmpty;
+  }
+
+  /// The log keeps the room that a long change has taken, also in vain. This gives it back to the
+  /// reserve.
+  bool endLog() {
+    const bool isEmpty = shortenLog(true, SQLITE_CHECKPOINT_TRUNCATE);
+    if (isEmpty) reserve_->take();
     return isEmpty;
   }
 
@@ -423,7 +433,7 @@ bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder) {
   const std::string by = base::sha1(holder);
   bool isTheirs = false;
   // Whoever signs in may want to delete.
-  model_->withRoom(true, kNobody, [&](Account& account) {
+  model_->withRoom(DiskReserve::Use::erase, kNobody, [&](Account& account) {
     run(account.database, "INSERT OR IGNORE INTO used_ticket VALUES (?, ?, ?)", Blob{digest},
         Blob{by}, std::numeric_limits<int64_t>::max());
     isTheirs = number(account.database, "SELECT holder = ? FROM used_ticket WHERE digest = ?",
@@ -444,7 +454,8 @@ std::optional<std::string> Cloud::loginSeal(uint64_t user, const std::string& lo
 }
 
 void Cloud::endLogins(uint64_t user) {
-  model_->withRoom(true, user, [](Account& account) { renewLoginSeal(account); });
+  model_->withRoom(DiskReserve::Use::throwAway, user,
+                   [](Account& account) { renewLoginSeal(account); });
 }
 
 std::optional<Upload> Cloud::upload(const std::string& checkKey) const {

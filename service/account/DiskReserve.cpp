@@ -10,6 +10,8 @@ namespace {
 
 constexpr int64_t kSize = 16 << 20;
 constexpr int64_t kPortion = 1 << 20;
+/// What others find behind each use.
+constexpr int64_t kLeft[] = {kSize / 2, 2 * kPortion, kPortion, 0};
 constexpr int64_t kPartOfLog = kPortion / 8 * 7;  // file systems need some room themselves
 constexpr uintmax_t kPlenty = 128 << 20;
 
@@ -23,7 +25,7 @@ uintmax_t spaceIn(const std::filesystem::path& folder) {
 
 DiskReserve::DiskReserve(std::filesystem::path file, std::filesystem::path log)
     : file_(std::move(file)), log_(std::move(log)) {
-  if (spaceIn(file_.parent_path()) < kPortion) give(true);
+  if (spaceIn(file_.parent_path()) < kPortion) give(Use::start);
   fill();
 }
 
@@ -35,29 +37,36 @@ void DiskReserve::fill() {
   if (!isWhole_ && spaceIn(file_.parent_path()) > kPlenty) isWhole_ = take();
 }
 
-/// As much as there is. The file may be one of an earlier run: whole, in part, or empty from a
-/// copy.
+/// The file may be one of an earlier run: whole, in part, or empty from a copy.
 bool DiskReserve::take() const {
   const auto file = base::File::open(file_, base::FileMode::readWrite);
-  return file && ::posix_fallocate(file->descriptor(), 0, kSize) == 0;
+  for (int64_t at = 0; at < kSize; at += kPortion) {
+    if (!file || ::posix_fallocate(file->descriptor(), at, kPortion) != 0) return false;
+  }
+  return true;
 }
 
 void DiskReserve::leaveSome() {
-  if (spaceIn(file_.parent_path()) < kPortion) free(true);
+  if (spaceIn(file_.parent_path()) < kPortion) free(Use::start);
 }
 
-bool DiskReserve::free(bool mayTakeAll) {
+bool DiskReserve::free(Use use) {
   isWhole_ = false;
   const auto file = base::File::open(file_, base::FileMode::readWrite);
-  if (!file || file->size() < kPortion + (mayTakeAll ? 0 : kSize / 2)) return false;
+  if (!file || file->size() < kPortion + kLeft[static_cast<size_t>(use)]) return false;
   base::logWarning("cloud", "the disk is full; what can still be done is to delete");
   return file->truncate(file->size() - kPortion);
 }
 
-bool DiskReserve::give(bool mayTakeAll) {
+bool DiskReserve::isInLog() const {
+  constexpr uintmax_t kUsualLog = 8 << 20;
+  std::error_code missing;
+  return std::filesystem::file_size(log_, missing) > kUsualLog && !missing;
+}
+
+bool DiskReserve::give(Use use) {
   const auto log = base::File::open(log_, base::FileMode::readWrite);
-  return log && free(mayTakeAll) &&
-         ::posix_fallocate(log->descriptor(), log->size(), kPartOfLog) == 0;
+  return log && free(use) && ::posix_fallocate(log->descriptor(), log->size(), kPartOfLog) == 0;
 }
 
 }  // namespace service

@@ -116,7 +116,7 @@ std::vector<Command> folderCommands() {
   return {
       command(2222, &listFolder),
       command(2223, &listChangedFolders),
-      makesRoom(command(2509, &removeItems)),
+      withReserve(DiskReserve::Use::throwAway, command(2509, &removeItems)),
       command(2605, &renameFile),
       once(command(2614, &createFolder)),
       command(2615, &renameFolder),

@@ -36,9 +36,12 @@ TEST_F(DiskReserveTest, GoesToTheLogOfADatabaseAndIsThereAgainForTheNextFullDisk
     const SmallDisk full(0);
     DiskReserve reserve(file, log);
     EXPECT_GT(std::filesystem::file_size(log), 0u) << "the database writes when it is opened";
-    while (reserve.give(false)) reserve.fill();
-    EXPECT_GE(std::filesystem::file_size(file), 8u << 20) << "for those that make room";
-    while (reserve.give(true)) reserve.fill();
+    using enum DiskReserve::Use;
+    for (const auto& [use, left] : {std::pair{change, 8u}, {throwAway, 2u}, {erase, 1u}}) {
+      while (reserve.give(use)) reserve.fill();
+      EXPECT_GE(std::filesystem::file_size(file), left << 20) << "for those that need it more";
+    }
+    while (reserve.give(start)) reserve.fill();
     EXPECT_FALSE(isHeld());
     EXPECT_GT(std::filesystem::file_size(log), 10u << 20);
   }

@@ -270,7 +270,7 @@ void TextEditor::setSecure(bool secure) {
 
 QString TextEditor::shown() const {
   if (secure_) return QString(text_.size(), QChar(0x2022));
-  QString text = text_;
+  QString text = withNarrowApostrophes(text_);
   return text.replace('\n', multiline_ ? QChar::LineSeparator : QChar::Space);
 }
 

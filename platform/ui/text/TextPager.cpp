@@ -20,7 +20,8 @@ int fittingLength(const QString& text, int from, QSizeF size, const QFont& font,
     const int length = end < 0 ? left - taken : static_cast<int>(end) - from - taken;
     // No more than could possibly fit: a letter is wider than a twentieth of its height.
     const int most = static_cast<int>((room / line + 1) * size.width() / (line / 20)) + 1;
-    QTextLayout layout(text.mid(from + taken, std::min(length, most)), font);
+    const QString part = text.mid(from + taken, std::min(length, most));
+    QTextLayout layout(withNarrowApostrophes(part), font);
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setUseDesignMetrics(true);

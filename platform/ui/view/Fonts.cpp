@@ -46,6 +46,15 @@ double upToHalfPoint(double value) {
   return std::ceil(value * 2 - 0.01) / 2;
 }
 
+QString withNarrowApostrophes(QString text) {
+  constexpr char16_t kFirstChinese = 0x2E80;
+  for (qsizetype i = text.indexOf(u'’', 1); i > 0; i = text.indexOf(u'’', i + 1)) {
+    const QChar before = std::as_const(text)[i - 1];
+    if (before.isLetter() && before < kFirstChinese) text[i] = QChar(0x02BC);
+  }
+  return text;
+}
+
 QSizeF measure(const QString& text, const QFont& font, double width, int lines) {
   TextBlock block;
   block.setRuns({{text, font, Qt::black}});

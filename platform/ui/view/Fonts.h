@@ -17,6 +17,10 @@ double lineHeight(const QFont& font);
 /// Sizes of texts end where every display has a pixel.
 double upToHalfPoint(double size);
 
+/// The apostrophe of these fonts is as wide as a Chinese sign, which tears "we’ll" apart. Behind
+/// letters of other languages stands a narrow one that looks the same. Every text keeps its length.
+QString withNarrowApostrophes(QString text);
+
 /// The room a text takes, broken into lines of at most this width; 0 is without limit.
 QSizeF measure(const QString& text, const QFont& font, double width = 0, int lines = 0);
 

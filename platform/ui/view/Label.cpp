@@ -36,7 +36,7 @@ QString asShown(QString text, QChar lineBreak) {
   for (const int mark : {0x061C, 0x200F, 0x202B, 0x202D, 0x202E, 0x2067}) {
     text.replace(QChar(mark), kWithoutWidth);
   }
-  return text;
+  return withNarrowApostrophes(std::move(text));
 }
 
 double tallestLine(const std::vector<TextRun>& runs) {

@@ -17,7 +17,8 @@ class ZVTextPage final : public ui::View {
     const double lineStep = ui::lineHeight(config.font) + config.lineSpace;
     double y = 0;
     for (const QString& text : content.split('\n')) {
-      QTextLayout& paragraph = paragraphs_.emplace_back(text, config.font);
+      QTextLayout& paragraph =
+          paragraphs_.emplace_back(ui::withNarrowApostrophes(text), config.font);
       paragraph.setTextOption(option);
       paragraph.setCacheEnabled(true);
       paragraph.beginLayout();

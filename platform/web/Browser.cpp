@@ -95,7 +95,9 @@ QWebEngineProfile* makeProfileBehindGateway() {
   qputenv(kFlags, "--proxy-server=127.0.0.1:" + port +
                       " --proxy-bypass-list=<-loopback>"
                       " --force-webrtc-ip-handling-policy=disable_non_proxied_udp"
-                      " --allow-pre-commit-input " +
+                      " --allow-pre-commit-input"
+                      // Else Chinese letters beside another font get another region's punctuation.
+                      " --lang=zh-CN " +
                       given);
   QWebEngineProfile* const profile = QWebEngineProfile::defaultProfile();
   qputenv(kFlags, given);

@@ -21,6 +21,7 @@
 #include "base/Process.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/net/HttpGateway.h"
+#include "platform/ui/view/Fonts.h"
 #include "platform/web/Schemes.h"
 
 namespace web {
@@ -42,6 +43,8 @@ const char kHostScript[] = R"js((() => {
   if (window.navigation) {
     navigation.addEventListener('navigate', event => call('leave', event.destination.url));
   }
+  addEventListener('DOMContentLoaded', () =>
+      call('useFontFor', /\p{Script=Han}/u.test(document.documentElement.textContent)));
   // Pages without an address of their own get no such events.
   addEventListener('click', event => {
     const link = event.target.closest && event.target.closest('a[href]');
@@ -104,6 +107,14 @@ const char kFingerScript[] = R"js((() => {
   addEventListener('click', ({target}) =>
       target.closest('a[target=_blank]')?.removeAttribute('target'), true);
 })())js";
+
+/// The views' font has no accents but the Chinese ones, which stand beside their letters, and its
+/// apostrophes are as wide as a sign. So it is for pages with Chinese text.
+void setFont(QWebEngineSettings& settings, bool isChinese) {
+  const QString family = isChinese ? ui::systemFont(16).family() : QStringLiteral("sans-serif");
+  settings.setFontFamily(QWebEngineSettings::StandardFont, family);
+  settings.setFontFamily(QWebEngineSettings::SansSerifFont, family);
+}
 
 /// Scripts of our own that need nothing of the page's run here: it cannot change what they call,
 /// and they also run where it has forbidden itself all scripts.
@@ -228,6 +239,7 @@ EnginePage::EnginePage(desk::WebPageEvents& events)
     exactText_ = url;
     if (ownTimer_.isActive()) leaveForOwn();
   };
+  host_.fontWanted = [this](bool isChinese) { setFont(*page_->settings(), isChinese); };
   channel_.registerObject(QStringLiteral("host"), &host_);
   page_->setWebChannel(&channel_);
   QFile library(QStringLiteral(":/qtwebchannel/qwebchannel.js"));

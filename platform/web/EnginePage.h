@@ -20,10 +20,12 @@ class ScriptHost : public QObject {
  public:
   std::function<void(const QString& name, const QVariant& value)> said;
   std::function<void(const QString& url)> leaving;
+  std::function<void(bool isChinese)> fontWanted;
 
   Q_INVOKABLE void say(const QString& name, const QVariant& value) { said(name, value); }
   /// The page goes to this address; its text is as the page wrote it.
   Q_INVOKABLE void leave(const QString& url) { leaving(url); }
+  Q_INVOKABLE void useFontFor(bool isChinese) { fontWanted(isChinese); }
 };
 
 /// A page of the engine in a widget that is never on screen: its picture is painted, events are

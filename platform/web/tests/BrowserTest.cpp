@@ -413,23 +413,28 @@ TEST(Browser, TellsWhenThePagesProcessHasEndedAndShowsTheNextPage) {
   window->setHidden(true);
 }
 
-TEST(Browser, WritesInTheFontOfTheViews) {
+/// That font has no accents and apostrophes for other languages.
+TEST(Browser, WritesChineseInTheFontOfTheViewsAndOtherLanguagesInTheirOwn) {
   const ui::Driver driver;
-  const auto delegate = std::make_shared<Delegate>();
   const auto view = std::make_shared<WebView>();
-  view->setDelegate(delegate.get());
-  view->loadHtml("<p>");
-  ASSERT_TRUE(driver.waitUntil([&] { return delegate->finished; }, 60));
-  QVariantList widths;
-  view->evaluate(QString(R"(['sans-serif', '"%1"'].map(family => {
-    const context = document.createElement('canvas').getContext('2d');
-    context.font = '20px ' + family;
-    return context.measureText('Wi-Fi 30').width;
-  }))")
-                     .arg(ui::systemFont(16).family()),
-                 [&](const QVariant& value) { widths = value.toList(); });
-  ASSERT_TRUE(driver.waitUntil([&] { return widths.size() == 2; }, 60));
-  EXPECT_EQ(widths[0], widths[1]);
+  const auto isInFontOfViews = [&] {
+    std::optional<QVariant> answer;
+    view->evaluate(QString(R"({
+      const context = document.createElement('canvas').getContext('2d');
+      const [own, views] = ['sans-serif', '"%1"'].map(family => {
+        context.font = '20px ' + family;
+        return context.measureText('we’ll').width;
+      });
+      own === views })")
+                       .arg(ui::systemFont(16).family()),
+                   [&](const QVariant& value) { answer = value; });
+    EXPECT_TRUE(driver.waitUntil([&] { return answer.has_value(); }, 60));
+    return answer.value_or(QVariant()).toBool();
+  };
+  for (const bool isChinese : {true, false, true}) {
+    view->loadHtml(isChinese ? "<p>引号" : "<p>Dvořák");
+    EXPECT_TRUE(driver.waitUntil([&] { return isInFontOfViews() == isChinese; }, 60));
+  }
 }
 
 }  // namespace

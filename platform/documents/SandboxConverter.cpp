@@ -32,29 +32,45 @@ QString SandboxConverter::convert(const Document& document, const std::function<
   if (digest.isEmpty()) return {};
   const QString result = cacheFolder_ + '/' + digest.toHex() + resultExtension_;
   if (files::isFile(result)) return result;
-  SandboxJob job{.script = script_,
-                 .input = document.path.toStdString(),
-                 .inputName = "document." + extension.toStdString(),
-                 .isWanted = isWanted};
-  for (const bool isLong : {false, true}) {
-    const auto place = (isLong ? long_ : short_).take(digest.toStdString());
+  const std::string content = digest.toStdString();
+  const auto turn = turns_.take(content);
+  auto place = turn ? short_.take(content) : nullptr;
+  for (bool isLong = false; place; isLong = true) {
     if (files::isFile(result)) return result;
-    if (!place || isTooLarge(digest) || (isWanted && !isWanted())) return {};
-    job.timeLimit = isLong ? kLongest : kMoment;
+    if (isTooLarge(digest) || (isWanted && !isWanted())) return {};
     const int64_t begin = base::clock().monotonicMs();
-    const QString partial = cacheFolder_ + (isLong ? "/partial-long" : "/partial");
-    if (run(job, partial + resultExtension_, result)) return result;
-    if (base::clock().monotonicMs() - begin < job.timeLimit.count()) break;
-    if (isLong) noteTooLarge(digest);
+    const auto hasTaken = [&](base::Millis time) {
+      return base::clock().monotonicMs() - begin >= time.count();
+    };
+    const auto goesOn = [&] {
+      if (isWanted && !isWanted()) return false;
+      if (isLong || !hasTaken(kMoment)) return true;
+      isLong = true;
+      place = long_.take(content, base::Millis(0));
+      return place != nullptr;
+    };
+    const SandboxJob job{.script = script_,
+                         .input = document.path.toStdString(),
+                         .inputName = "document." + extension.toStdString(),
+                         .timeLimit = kLongest,
+                         .isWanted = goesOn};
+    if (run(job, result)) return result;
+    if (place) {
+      if (hasTaken(kLongest)) noteTooLarge(digest);
+      break;
+    }
+    place = long_.take(content);
   }
-  if (!isWanted || isWanted()) base::logWarning("documents", "a file could not be converted");
+  if (place && (!isWanted || isWanted())) {
+    base::logWarning("documents", "a file could not be converted");
+  }
   return {};
 }
 
-bool SandboxConverter::run(const SandboxJob& job, const QString& partial,
-                           const QString& result) const {
+bool SandboxConverter::run(const SandboxJob& job, const QString& result) const {
   files::createFolder(cacheFolder_);
   dropOldResults();
+  const QString partial = cacheFolder_ + "/partial-" + QFileInfo(result).fileName();
   const auto output = files::open(partial, base::FileMode::write);
   if (output && runInSandbox(job, *output) && output->sync() && files::move(partial, result)) {
     return true;
@@ -77,7 +93,9 @@ void SandboxConverter::dropOldResults() const {
   qint64 total = 0;
   for (const QFileInfo& each : QDir(cacheFolder_).entryInfoList(QDir::Files, QDir::Time)) {
     total += each.size();
-    const bool isGrowing = each.fileName().startsWith("partial");  // perhaps another converter's
+    // A kill leaves those that were growing.
+    const int64_t age = base::clock().wallMs() - each.lastModified().toMSecsSinceEpoch();
+    const bool isGrowing = each.fileName().startsWith("partial") && age < kLongest.count();
     if (total > kCacheBytes && !isGrowing) files::remove(each.filePath());
   }
 }

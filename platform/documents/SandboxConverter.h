@@ -13,8 +13,8 @@
 namespace platform {
 
 /// Turns untrusted files into another format with a program in a sandbox, and keeps the newest
-/// results by content. Nobody waits long for others: what takes longer than a moment begins anew
-/// among its like. Any thread.
+/// results by content. Nobody waits long for others: what takes longer than a moment goes on in a
+/// place of its own, or begins anew there once it is free. Any thread.
 class SandboxConverter {
  public:
   struct Document {
@@ -43,13 +43,14 @@ class SandboxConverter {
  private:
   virtual bool accepts(QFile& file, const QString& extension) const = 0;
   /// The result appears in one step.
-  bool run(const SandboxJob& job, const QString& partial, const QString& result) const;
+  bool run(const SandboxJob& job, const QString& result) const;
   void noteTooLarge(const QByteArray& digest);
   void dropOldResults() const;
 
   const QString cacheFolder_;
   const std::string script_;
   const QString resultExtension_;
+  Places turns_;  // for those who ask for the same content
   Places short_{1};
   Places long_{1};
   mutable std::mutex mutex_;

@@ -24,8 +24,8 @@ void ZVNoteTitleField::paint(QPainter& painter, const QRectF& rect) {
   TextField::paint(painter, rect);
 }
 
-/// One that was cut is full: nothing that is typed would appear in it. So it gives way as a whole, and
-/// the next tap finds a letter.
+/// One that was cut is full: nothing that is typed would appear in it. So it gives way as a whole,
+/// and the next tap finds a letter.
 void ZVNoteTitleField::endTracking(const ui::Touch& touch) {
   const bool wasFocused = isFocused();
   TextField::endTracking(touch);

@@ -220,8 +220,9 @@ TEST_F(FilesTabTest, ANewNoteIsListedBeforeThePhoneHasHeardThatTheNetworkIsGone)
   for (int number = 1; number <= 12; ++number) {  // each time in another order of events
     const QString title = QString("Plan %1").arg(number);
     world.setOnline(false);
-    phone.run(
-        [&] { std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle(title, "text", {}); });
+    phone.run([&] {
+      std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle(title, "text", {});
+    });
     driver.waitFor(title);
     world.setOnline(true);
     rest();

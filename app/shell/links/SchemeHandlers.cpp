@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "app/common/LogModules.h"
+#include "app/features/files/ZVTypeFrameViewController.h"
 #include "app/features/files/directory/ZVDirectoryViewController.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ShareableLog.h"
@@ -28,6 +29,15 @@ constexpr int kModal = static_cast<int>(ZVTransitionType::modal);
 /// The partners' schemes open any other screen as the product's scheme does.
 bool namesOtherHost(const Url& url, const QString& ownHost) {
   return url.host() != ownHost && shell::features().linkHosts.contains(url.host());
+}
+
+/// Whoever drops a file onto it means this one. Null when another page is open.
+ZelvarDirPtr openFolder() {
+  ui::ViewController* page = shell::topViewController();
+  const auto* const tab = dynamic_cast<ZVTypeFrameViewController*>(page);
+  if (tab) page = tab->currentViewController().get();
+  const auto* const folder = dynamic_cast<ZVDirectoryViewController*>(page);
+  return folder ? folder->currentDir() : nullptr;
 }
 
 void offerToOtherApps(const QString& path) {
@@ -66,9 +76,7 @@ bool ZVFileSchemeHandler::liesInInbox(const Url& file) {
 
 bool ZVFileSchemeHandler::offer(const QVariantList& files) {
   QVariantMap params{{kFilePathKey, files}, {kVcTransitionKey, kModal}};
-  // Whoever drops a file onto an open folder means that one.
-  const auto* const open = dynamic_cast<ZVDirectoryViewController*>(shell::topViewController());
-  if (open) params["folder"] = QVariant::fromValue(open->currentDir());
+  params["folder"] = QVariant::fromValue(openFolder());
   return openHostUnchecked("savefile", params);
 }
 

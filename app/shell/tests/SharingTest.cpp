@@ -224,6 +224,11 @@ TEST_F(Sharing, AFileThatIsDroppedOnAnOpenFolderGoesThere) {
   tap({"保存"});
   driver.wait(10);
   EXPECT_EQ(cloudListing(world, docs), "a.txt");
+  back();
+  drop("b.txt", "b");
+  tap({"保存"});
+  driver.wait(10);
+  EXPECT_EQ(cloudListing(world), "b.txt docs/");
 }
 
 TEST_F(Sharing, AFolderThatWasDeletedSinceIsNotOfferedAgain) {

@@ -209,10 +209,8 @@ class Tabs : public ShellTest {
 
 TEST_F(Tabs, AreRememberedAndTellTheirPageOfARepeatedTap) {
   EXPECT_TRUE(driver().sees("recent page"));
-  driver().tap("照片");
-  driver().tap("照片");
+  driver().tap(driver().frameOf("照片").center(), 2);
   EXPECT_TRUE(events.empty()) << "a double click";
-  driver().wait(1);
   driver().tap("照片");
   EXPECT_EQ(takeEvents(), Events{"again"});
   restart();

@@ -42,6 +42,7 @@ T Button::current(std::optional<T> Look::*field) const {
 
 void Button::setTitle(const QString& title, ButtonState state) {
   looks_[static_cast<size_t>(state)].title = title;
+  if (state == ButtonState::selected) setTakesDoubleClicks(false);  // it switches
   stateChanged();
 }
 void Button::setTitleColor(const QColor& color, ButtonState state) {
@@ -50,6 +51,7 @@ void Button::setTitleColor(const QColor& color, ButtonState state) {
 }
 void Button::setImage(const Image& image, ButtonState state) {
   looks_[static_cast<size_t>(state)].image = image;
+  if (state == ButtonState::selected) setTakesDoubleClicks(false);
   stateChanged();
 }
 void Button::setBackgroundImage(const Image& image, ButtonState state) {

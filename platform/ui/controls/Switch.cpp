@@ -25,6 +25,7 @@ class Knob final : public View {
 
 Switch::Switch() : track_(add(std::make_shared<View>())), knob_(add(std::make_shared<Knob>())) {
   setFrame(QRectF(0, 0, 51, 31));
+  setTakesDoubleClicks(false);
   track_->setTakesTouches(false);
   knob_->setTakesTouches(false);
   track_->setCornerRadius(15.5);

@@ -194,8 +194,12 @@ void Driver::tap(const Target& target) const {
   tap(touchPoint(target));
 }
 
+/// A test means each tap, however quickly it follows another: only several `times` are quick ones.
 void Driver::tap(QPointF at, int times) const {
-  waitUntil([at] { return Screen::main().touches().takesPress(at); });
+  waitUntil([at] {
+    TouchRouter& touches = Screen::main().touches();
+    return touches.takesPress(at) && !touches.isSecondTap(at);
+  });
   for (int i = 0; i < times; ++i) {
     press(at, 0.05);
     wait(0.05);

@@ -525,7 +525,8 @@ void CollectionView::touchesEnded(const Touch& touch) {
   const auto self = strong(this);
   // Sideways it scrolls nothing, so that no drag has taken the finger from the cell.
   const QPointF strayed = touch.onScreen - pressedAt_;
-  const bool isTap = std::hypot(strayed.x(), strayed.y()) < kTapTolerance;
+  // The second of a double click would take back a selection.
+  const bool isTap = touch.taps == 1 && std::hypot(strayed.x(), strayed.y()) < kTapTolerance;
   if (isTap && cellAt(cell->path_) == cell) cellTapped(cell->path_);
   cell->setHighlighted(false, true);
 }

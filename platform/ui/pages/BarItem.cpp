@@ -71,7 +71,8 @@ ViewPtr BarItem::view() {
 void BarItem::refresh() {
   if (!button_) return;
   button_->setFont(bold_ ? mediumFont(16) : systemFont(16));
-  button_->setTitle(selected_ && !selectedTitle_.isNull() ? selectedTitle_ : title_);
+  button_->setTitle(title_);
+  if (!selectedTitle_.isNull()) button_->setTitle(selectedTitle_, ButtonState::selected);
   button_->imageView()->setTemplate(true);
   button_->setImage(image_);
   button_->setEnabled(enabled_);

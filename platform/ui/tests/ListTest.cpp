@@ -195,7 +195,8 @@ TEST_F(Grid, APinnedHeaderCoversItsCellsWhateverElseIsInTheList) {
 
 TEST_F(Grid, EachTapSelectsAndTheSelectionOutlivesAPush) {
   begin({20});
-  phone.driver.tap("0/6");
+  phone.driver.tap(phone.driver.frameOf("0/6").center(), 2);
+  EXPECT_EQ(page->log, "select6 ") << "a double click";
   phone.driver.tap("0/6");
   EXPECT_EQ(page->log, "select6 select6 ");
   phone.run(

@@ -37,7 +37,8 @@ void TapGesture::moved(const Touch& touch) {
 }
 
 void TapGesture::up(const Touch& touch) {
-  if (touch.taps % taps_ == 0) {
+  // In a row of quick taps, each second one is that of a double tap, and no single one.
+  if (touch.taps % 2 == taps_ % 2) {
     begin(GestureState::ended);
     return;
   }

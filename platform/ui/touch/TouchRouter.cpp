@@ -77,6 +77,10 @@ bool TouchRouter::wasTapped(QPointF at) const {
   return lastTap_ && length(at - lastTap_->onScreen) < 2 * kStray;
 }
 
+bool TouchRouter::isSecondTap(QPointF at) const {
+  return wasTapped(at) && FrameClock::shared().now() - lastTap_->time < doubleTapSeconds();
+}
+
 bool TouchRouter::takesPress(QPointF at) {
   if (!wasTapped(at)) return true;  // whoever goes there means it
   look();
@@ -86,8 +90,7 @@ bool TouchRouter::takesPress(QPointF at) {
 /// Counts the taps. False for one that presses nothing.
 bool TouchRouter::countTap(Touch& touch) {
   const bool presses = takesPress(touch.onScreen);
-  const bool isQuick = lastTap_ && touch.time - lastTap_->time < doubleTapSeconds();
-  if (isQuick && wasTapped(touch.onScreen)) touch.taps = lastTap_->taps + 1;
+  if (isSecondTap(touch.onScreen)) touch.taps = lastTap_->taps + 1;
   lastTap_ = touch;
   look();
   // A row of quick clicks stays one.

@@ -40,6 +40,8 @@ class TouchRouter {
   void pinchWheel(QPointF at, double factor);
   /// Half a second must pass before a press counts on what has just come up under a finger.
   bool takesPress(QPointF at);
+  /// Whether a press there would be the second of a double one.
+  bool isSecondTap(QPointF at) const;
   /// The screen is about to show another frame.
   void frameEnds();
 

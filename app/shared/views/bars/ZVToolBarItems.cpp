@@ -68,7 +68,6 @@ BarItemPtr favoriteBarButtonItemWithTaget(BarAction action) {
                    ButtonState::disabled);
   button->setImage(Image::named("bottombar_ic_star_selected"), ButtonState::selected);
   button->setHitInsets({-8, -10, -8, -10});  // as large as the other items of the bar
-  button->setTakesDoubleClicks(false);
   return buttonItem(button, {24, 24}, std::move(action));
 }
 
@@ -88,7 +87,6 @@ BarItemPtr editBarButtonItemWithTaget(BarAction action) {
   // Pictures lie nearer to the edge than texts do.
   button->setTitleInsets({0, 0, 2 * kEdgeOfTexts, 0});
   button->setHitInsets({-kEdgeOfTexts, 0, 0, 0});
-  button->setTakesDoubleClicks(false);
   const double width = ui::measure(cancel, button->titleLabel()->font()).width();
   return buttonItem(button, {std::ceil(width) + 1, 28}, std::move(action));
 }

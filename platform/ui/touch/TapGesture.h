@@ -4,7 +4,7 @@
 
 namespace ui {
 
-/// One or several quick taps. Ends at once with `ended`. A control under the finger wins over it.
+/// One quick tap or two. Ends at once with `ended`. A control under the finger wins over it.
 class TapGesture : public Gesture {
  public:
   explicit TapGesture(int taps = 1) : taps_(taps) {}

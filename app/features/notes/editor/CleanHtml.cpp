@@ -101,6 +101,7 @@ class Writer {
     if (kDroppedWhole.contains(name)) return;
     if (isAllowed(name, element)) {
       html_ += startTag(name, element);
+      if (name == "pre") html_ += '\n';  // each parser leaves one out there
       if (!kVoidElements.contains(name)) pending_.emplace_back("</" + name + '>');
     }
     const auto children = itemsOf<GumboNode>(element.children);

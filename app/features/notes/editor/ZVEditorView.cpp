@@ -189,7 +189,7 @@ void ZVEditorView::addPictureFile(const QString& path) const {
 
 void ZVEditorView::insertImagePlaceholder() const {
   removeImagePlaceholder();
-  page_.send(R"(ZVEditor.insertImagePlaceholder("%1");)", kPlaceholderId);
+  page_.send(R"(ZVEditor.insertLocalImage("%1", "", "true");)", kPlaceholderId);
 }
 
 void ZVEditorView::removeImagePlaceholder(const QString& id) const {
@@ -199,12 +199,12 @@ void ZVEditorView::removeImagePlaceholder(const QString& id) const {
 void ZVEditorView::replaceImagePlaceholderWithLocalImage(const QString& path,
                                                          const QString& id) const {
   addPictureFile(path);
-  page_.send(R"(ZVEditor.replaceLocalImage("%1", "%2");)", id, path);
+  page_.send(R"(ZVEditor.replaceLocalImage("%1", "%2", "%3");)", id, uniqueIdOf(path), path);
 }
 
 void ZVEditorView::insertLocalImage(const QString& path) const {
   addPictureFile(path);
-  page_.send(R"(ZVEditor.insertLocalImage("%1");)", path);
+  page_.send(R"(ZVEditor.insertLocalImage("%1", "%2", "false");)", uniqueIdOf(path), path);
 }
 
 void ZVEditorView::insertImage(const QString& url, const QString& alt) const {

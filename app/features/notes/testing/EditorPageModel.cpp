@@ -18,11 +18,11 @@ QVariant EditorPageModel::evaluate(const QString& script) {
     html = argument(1) + html.mid(argument(0).size());
   }
   if (script.contains(".addPictureFile(")) paths[argument(0)] = argument(1);
-  if (script.contains(".insertImagePlaceholder(")) placeholders << argument(0);
+  if (script.contains(".insertLocalImage(")) placeholders << argument(0);
   if (script.contains(".removeImageByID(")) placeholders.removeAll(argument(0));
   if (script.contains(".replaceLocalImage(")) {
     placeholders.removeAll(argument(0));
-    html += "<img src=\"" + argument(1) + "\">";
+    html += "<img src=\"" + argument(2) + "\">";
   }
   if (script.contains("WithRemoteImage(") && paths.contains(argument(0))) {
     html.replace(paths[argument(0)], argument(1));

@@ -25,6 +25,7 @@ constexpr double kPatience = 60;
 
 struct Screen final : ZVEditorViewController {
   using ZVEditorViewController::didFinishLoadingEditor;
+  using ZVEditorViewController::imageDidUpload;
   using ZVEditorViewController::startEditing;
   using ZVEditorViewController::stopEditing;
   void addImage(const QString& placeholder, Picture picture) override {
@@ -82,9 +83,7 @@ class EditorPageTest : public testing::Test {
   /// Keys and scripts reach the page by different roads, so each waits for the other.
   void type(const QString& text) {
     const QString former = body().html;
-    QInputMethodEvent commit;
-    commit.setCommitString(text);
-    ui::KeyTarget::current()->inputMethodEvent(commit);
+    commit(text);
     const auto isThere = [&] {
       const QString now = body().html;
       // A picture's path may have the same letter.
@@ -95,10 +94,25 @@ class EditorPageTest : public testing::Test {
   void press(Qt::Key code, Qt::KeyboardModifiers held = Qt::ControlModifier,
              const QString& text = {}) {
     evaluate("0");
+    hit(code, held, text);
+  }
+  static void hit(Qt::Key code, Qt::KeyboardModifiers held = Qt::NoModifier,
+                  const QString& text = {}) {
     for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
       QKeyEvent key(type, code, held, text);
       ui::KeyTarget::current()->keyEvent(key);
     }
+  }
+  /// As an input method does while one spells a word.
+  static void compose(const QString& proposal) {
+    const int end = static_cast<int>(proposal.size());
+    QInputMethodEvent composing(proposal, {{QInputMethodEvent::Cursor, end, 1, {}}});
+    ui::KeyTarget::current()->inputMethodEvent(composing);
+  }
+  static void commit(const QString& text) {
+    QInputMethodEvent commit;
+    commit.setCommitString(text);
+    ui::KeyTarget::current()->inputMethodEvent(commit);
   }
   void follow(const QString& theirs, const std::optional<QString>& known = {}) {
     editor().followContents(known.value_or(body().html), theirs, [](const auto&...) {});
@@ -113,10 +127,11 @@ class EditorPageTest : public testing::Test {
   /// Selects what stands between two bars, or puts the caret in the place of one. The bars go.
   void selectBars() {
     evaluate(
-        "{ const {act, selectBetween} = require('text'); const bars = []; act(tr => {"
-        "tr.doc.descendants(({text = ''}, pos) => void [...text].forEach((letter, i) => "
+        "{ const {changeByOthers, selectBetween, state} = require('text');"
+        "const {doc, tr} = state(); const bars = [];"
+        "doc.descendants(({text = ''}, pos) => void [...text].forEach((letter, i) => "
         "letter === '|' && bars.unshift(pos + i))); bars.forEach(at => tr.delete(at, at + 1));"
-        "return tr }); const [last, first] = bars;"
+        "changeByOthers(tr); const [last, first] = bars;"
         "first === undefined ? selectBetween(last) : selectBetween(first, last - 1) }");
   }
   void choose(const char* menu, const char* item) {
@@ -559,15 +574,31 @@ TEST_F(EditorPageTest, APictureStandsBetweenTheLines) {
   }
 }
 
-TEST_F(EditorPageTest, APictureStaysItselfWhenAnotherIsAdded) {
+/// The app gives each the same id until it has made a file of it.
+TEST_F(EditorPageTest, PhotosOfTheCameraRollStayThemselves) {
   screen->startEditing();
-  for (const char* const name : {"one", "two"}) {
-    const QString path = screen->folder + '/' + name;
-    platform::photos::testing::writePhoto(path, 1);
+  const auto addPhoto = [&](int number) {
+    const QString path = screen->folder + "/roll";
+    platform::photos::testing::writePhoto(path, number);
     editor().insertImagePlaceholder();
-    editor().replaceImagePlaceholderWithLocalImage(path);
-  }
-  EXPECT_EQ(body().imageUrls, QStringList({screen->folder + "/one", screen->folder + "/two"}));
+    screen->addImage(ZVEditorView::kPlaceholderId,
+                     [path] { return platform::files::read(path).value_or(QByteArray()); });
+  };
+  const QString photo = "<img src=\"" + screen->folder + "/%1.jpg\">";
+  type("one");
+  addPhoto(1);
+  type("two");
+  addPhoto(2);
+  const QString both = "<div>one</div><div>" + photo.arg(1) + "</div><div>two</div><div>" +
+                       photo.arg(2) + "</div><div><br></div>";
+  EXPECT_EQ(body().html, both);
+
+  const QString address = "http://127.0.0.1:1/p/0";
+  screen->imageDidUpload(screen->folder + "/1.jpg", address);
+  editor().setContents(body().html, {screen->folder + "/2.jpg"});
+  addPhoto(3);
+  EXPECT_EQ(body().imageUrls,
+            QStringList({address, screen->folder + "/2.jpg", screen->folder + "/3.jpg"}));
 }
 
 TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
@@ -1053,7 +1084,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
       {"<div>A|Z</div>", "<ol>\n<li>\nB</li></ol>" + lineEnd, "<div>AB|Z</div>"},
       {"<div>A|</div>", "<div>" + box + "B</div>" + lineEnd, "<div>AB|</div>"},
       {"<div>A|</div><div>Z</div>", "<div>" + lineEnd + "B</div>" + lineEnd,
-       "<div>A</div><div>B|</div><div>Z</div>"},
+       "<div>A</div><div>B</div><div>|</div><div>Z</div>"},
       {"<div>A|Z</div>", "<style>h2 { color: red }</style>\n<h2>B</h2>\n", "<div>AB|Z</div>"},
       {"<div>A</div><div>|<br></div>", "<h1>B</h1>", "<div>A</div><h1>B|</h1>"},
       {"<div>" + box + "|</div>", list, "<div>" + box + "B</div><div>" + box + "C|</div>"},
@@ -1307,6 +1338,12 @@ TEST_F(EditorPageTest, ANoteKeepsWhatAPageTellsByItsLayout) {
        "<ol><li value=\"3\">A</li><li>B</li></ol><pre>C</pre><ol><li value=\"5\">D</li></ol>"},
       {"<div style=\"font-size: 17px\"><h1>A</h1>B</div>",
        "<h1>A</h1><div style=\"font-size: 17px;\">B</div>"},
+      {"<blockquote><p>A</p><p>B</p></blockquote><p>C</p>",
+       "<blockquote>A</blockquote><blockquote>B</blockquote><p>C</p>"},
+      {"<p><q>A</q> <ins>B</ins></p>", "<p><q>A</q> <ins>B</ins></p>"},
+      {"<pre>\n\nA\n</pre>", "<pre>\n\nA\n</pre>"},
+      {"<video><source src=\"http://h/v\"></video>",
+       "<div><video src=\"http://h/v\" controls=\"\"></video></div>"},
   };
   for (const auto& [page, stored] : kCases) {
     editor().setContents(page);
@@ -1645,11 +1682,12 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
       {command(blockquote), "<blockquote>word</blockquote>"},
       {command(superscript), "<div><sup>word</sup></div>"},
       {command(orderedList), "<ol><li>word</li></ol>"},
+      {command(indent), "<blockquote>word</blockquote>"},
       {command(h6), "<h6>word</h6>"},
       {[](View& view) { view.setSelectedColor(Qt::red, 1); },
        R"(<div><font color="#ff0000">word</font></div>)"},
       {[](View& view) { view.setSelectedColor(Qt::red, 2); },
-       R"(<div><span style="background-color: #ff0000;">word</span></div>)"},
+       R"(<div><span style="background-color: rgb(255, 0, 0);">word</span></div>)"},
       {[](View& view) { view.insertLink("h/a", "A \"b\""); },
        R"(<div><a href="http://h/a">A "b"</a></div>)"},
       {[](View& view) {
@@ -1910,41 +1948,56 @@ TEST_F(EditorPageTest, UndoAndRedoKnowAllThatWasPasted) {
   }
 }
 
-/// The first letter of its spelling stayed in front of it.
+/// The engine composes it in the page, and only then are its letters the note's.
 TEST_F(EditorPageTest, AComposedWordStandsForItselfWhereverItBegins) {
-  const QString link = R"(<div><a href="http://h/">A</a></div>)";
+  const auto nothing = [] {};
+  const auto pressReturn = [&] { press(Qt::Key_Return, Qt::NoModifier, "\r"); };
   const struct {
-    QString text;
+    const char* text;  // with bars around what is selected
     std::function<void()> begin;
     const char* expected;
   } kCases[] = {
-      {"<div>A</div>", [&] { press(Qt::Key_Return, Qt::NoModifier, "\r"); },
-       "<div>A</div><div>早上X</div>"},
-      {"<div><b>A</b></div>", [&] { press(Qt::Key_Return, Qt::NoModifier, "\r"); },
-       "<div><b>A</b></div><div><b>早上X</b></div>"},
-      {link, [] {}, R"(<div><a href="http://h/">A</a>早上X</div>)"},
-      {"<div>A</div>", [&] { press(Qt::Key_B); }, "<div>A<b>早上X</b></div>"},
+      {"<div>A|</div>", pressReturn, "<div>A</div><div>早上X</div>"},
+      {"<div><b>A|</b></div>", pressReturn, "<div><b>A</b></div><div><b>早上X</b></div>"},
+      {R"(<div><a href="http://h/">A</a>|</div>)", nothing,
+       R"(<div><a href="http://h/">A</a>早上X</div>)"},
+      {"<div>A|</div>", [&] { press(Qt::Key_B); }, "<div>A<b>早上X</b></div>"},
+      {"<div>A |two| B</div>", nothing, "<div>A 早上X B</div>"},
+      {"<div>A <b>|two|</b></div>", nothing, "<div>A <b>早上X</b></div>"},
+      {"<div>A|B</div><div>C</div><div>D|E</div>", nothing, "<div>A早上XE</div>"},
+      {"<ul><li>|A</li><li>B|</li></ul><div>C</div>", nothing,
+       "<ul><li>早上X</li></ul><div>C</div>"},
   };
-  screen->startEditing();
-  for (const auto& [text, begin, expected] : kCases) {
-    editor().setContents(text);
-    press(Qt::Key_End);
-    begin();
-    evaluate("0");
-    for (const QString proposal : {"z", "z'a", "za'o"}) {
-      const int end = proposal.size();
-      QInputMethodEvent composing(proposal, {{QInputMethodEvent::Cursor, end, 1, {}}});
-      ui::KeyTarget::current()->inputMethodEvent(composing);
-      driver.wait(0.05);
+  /// Some input methods take the proposal away before they write the word.
+  for (const bool endsEarly : {false, true}) {
+    for (const auto& [text, begin, expected] : kCases) {
+      editor().setContents(text);
+      screen->startEditing();
+      selectBars();
+      const std::string before = html();
+      begin();
+      evaluate("0");
+      for (const QString proposal : {"z", "z'a", "za'o", "zao'shang", ""}) {
+        if (proposal.isEmpty() && !endsEarly) break;
+        compose(proposal);
+        if (!proposal.isEmpty()) driver.wait(0.05);
+      }
+      type("早上");
+      type("X");
+      EXPECT_EQ(html(), expected) << text;
+      for (int i = 0; i < 4; ++i) press(Qt::Key_Z);
+      EXPECT_TRUE(driver.waitUntil([&] { return html() == before; }, 10)) << html();
     }
-    type("早上");
-    driver.wait(0.1);
-    type("X");
-    EXPECT_EQ(html(), expected);
-    press(Qt::Key_Z);
-    press(Qt::Key_Z);
-    EXPECT_TRUE(driver.waitUntil([&] { return !body().html.contains("早"); }, 10)) << html();
   }
+  editor().setContents("<div>A|</div><div><b>B</b></div><div>C</div>");
+  screen->startEditing();
+  selectBars();
+  evaluate("0");
+  compose("zao");
+  commit("早");
+  for (int i = 0; i < 2; ++i) hit(Qt::Key_Down);
+  driver.wait(0.2);
+  EXPECT_EQ(html(), "<div>A早</div><div><b>B</b></div><div>C</div>");
 }
 
 TEST_F(EditorPageTest, AClickThatEndsAComposedWordLeavesTheLookOfTheOthers) {

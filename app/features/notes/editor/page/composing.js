@@ -21,14 +21,14 @@ let word = null;
 
 function beginWord() {
   endWord();
-  const {selection: {$from, $to, empty}} = state();
+  const {selection: {$from, $to, empty}, storedMarks: chosen} = state();
+  const marks = chosen || (empty ? $from.marks() : $from.marksAcross($to)) || Mark.none;
   // The engine would compose around what is selected, or in the line of a picture.
   if (!$from.sameParent($to)) act(removeSelected);
   else if (empty && isBelowPicture($from)) act(tr => tr.split($from.pos));
   const {tr, storedMarks, selection} = state();
   const isBehindLink = schema.marks.link.isInSet(selection.$from.nodeBefore?.marks || []);
-  const {from} = selection;
-  word = {from, to: from, marks: storedMarks || selection.$from.marks()};
+  word = {from: selection.from, to: selection.to, marks};
   if (isBehindLink) tr.insertText(SPACER);
   if (isBehindLink || storedMarks) view.dispatch(tr.setStoredMarks(null));
   view.composing = true;

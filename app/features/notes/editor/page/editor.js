@@ -7,7 +7,7 @@ const composing = require('composing');
 const {insertBlocks, insertMedia} = require('edits');
 const {ContentField, TitleField} = require('fields');
 const formats = require('formats');
-const {parse} = require('inert');
+const {parse, styleOf} = require('inert');
 const keys = require('keys');
 const {schema} = require('note');
 const pictures = require('pictures');
@@ -66,7 +66,8 @@ window.ZVEditor = {
   setSubscript: () => formats.toggleMark('subscript'),
   setSuperscript: () => formats.toggleMark('superscript'),
   setTextColor: color => formats.setFormat({tag: 'font', color}),
-  setBackgroundColor: color => formats.setFormat({tag: 'span', style: `background-color: ${color};`}),
+  setBackgroundColor: color =>
+      formats.setFormat({tag: 'span', style: styleOf(`background-color: ${color}`)}),
   removeFormating: formats.removeFormats,
   setJustifyLeft: () => formats.align('left'),
   setJustifyCenter: () => formats.align('center'),
@@ -99,12 +100,12 @@ window.ZVEditor = {
   addPictureFile: pictures.addFile,
   setStandIn: pictures.setStandIn,
   setLongest: clipboard.setLongest,
-  insertImagePlaceholder: id => insert('picture', {src: pictures.addAwaited(id)}),
-  insertLocalImage: path => insert('picture', {src: path}),
+  insertLocalImage: (id, path, isPlaceholder) =>
+      insert('picture', {src: isPlaceholder === 'true' ? pictures.addAwaited(id) : path}),
   insertImage: (src, alt) => insert('picture', {src, alt}),
   /** Also where an undo has taken it out of the text, so that a redo brings it back. */
-  replaceLocalImage(id, path) {
-    if (!pictures.withId(id).length) return ZVEditor.insertLocalImage(path);  // the page is a new one
+  replaceLocalImage(id, newId, path) {
+    if (!pictures.withId(id).length) return ZVEditor.insertLocalImage(newId, path);  // the page is a new one
     pictures.becomeFile(id, path);
     pictureHasChanged();
   },
@@ -151,6 +152,7 @@ root.addEventListener('load', () => requestAnimationFrame(() => requestAnimation
 })), true);
 document.addEventListener('fullscreenchange', () =>
     report(`video-fullscreen-${document.fullscreenElement ? 'started' : 'ended'}`));
-addEventListener('error', ({message, lineno}) => report('log-error', {msg: message, line: lineno}));
+addEventListener('error', ({message, lineno, filename}) =>
+    report('log-error', {line: lineno, msg: message, url: filename}));
 
 report('dom-loaded');

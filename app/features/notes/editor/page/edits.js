@@ -95,6 +95,20 @@ function partCode(tr) {
   return tr;
 }
 
+/** Only items hold several: elsewhere, each is a line of its own, as when the note is opened again. */
+function partLines(tr) {
+  const ends = [];
+  tr.doc.descendants((node, pos) => {
+    if (node.type !== LINE || node.attrs.list) return !node.isTextblock;
+    node.forEach(({type}, offset) => void (type.name === 'break' && ends.push([pos + 1 + offset, node.attrs])));
+    return false;
+  });
+  for (const [end, attrs] of ends.reverse()) {
+    tr.delete(end, end + 1).split(end, 1, [{type: LINE, attrs: {...attrs, box: null, number: null}}]);
+  }
+  return tr;
+}
+
 // --- Putting in ---
 
 /** In a list, lines become items, with a check box if it has them. */
@@ -142,6 +156,8 @@ function insertIntoLine(tr, blocks, hasEnd) {
     blocks = [...blocks.slice(0, -1), LINE.create(attrs, last.content)];
   }
   const isClosed = hasEnd && (blocks.length > 1 || !blocks[0].content.size);
+  // One writes on below whole lines.
+  if (isClosed && isPlain(parent) && parentOffset === parent.content.size) blocks = [...blocks, LINE.create()];
   const openStart = blocks[0].isTextblock ? 1 : 0;
   const openEnd = last.isTextblock && !isClosed ? 1 : 0;
   const behind = tr.doc.content.size - $from.pos;
@@ -192,4 +208,4 @@ function insertMedia(tr, nodes) {
   return nearest(tr, end, 1);
 }
 
-module.exports = {removeSelected, removeLine, joinLines, partCode, insertBlocks, insertMedia};
+module.exports = {removeSelected, removeLine, joinLines, partCode, partLines, insertBlocks, insertMedia};

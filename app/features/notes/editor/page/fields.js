@@ -2,6 +2,7 @@
 'use strict';
 
 const {isClicking} = require('clicks');
+const {element} = require('inert');
 const {changeTo, merged} = require('merge');
 const {isBlank, picturesIn} = require('note');
 const pictures = require('pictures');
@@ -67,8 +68,9 @@ class ContentField extends Field {
   }
   setHTML(html) { text.load(html); }
   setPlainText(words) {
-    text.load('');
-    text.act(tr => tr.insertText(words));
+    const lines = element('div', {style: 'white-space: pre'});
+    lines.textContent = words;
+    text.load(lines.outerHTML);
   }
   strippedHTML() {
     const {doc} = text.state();

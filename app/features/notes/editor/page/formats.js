@@ -29,8 +29,9 @@ function toggleTag(tag) {
   const isTag = everyLine(state(), attrs => attrs.tag === tag);
   changeLines(() => ({...NO_LIST, tag: isTag ? 'div' : tag}));
 }
-const moveItems = by => changeLines(({list, depth}) => {
-  if (!list) return {};
+/** Other lines become quotations, which stand further in, too. */
+const moveItems = by => changeLines(({tag, list, depth}) => {
+  if (!list) return {tag: (by > 0 ? {div: 'blockquote', p: 'blockquote'} : {blockquote: 'div'})[tag] || tag};
   return depth + by > 0 ? {depth: depth + by, number: null} : NO_LIST;
 });
 const align = side => changeLines(({style}) => ({
@@ -62,7 +63,13 @@ const setFormat = attrs => act(tr => {
   const mark = schema.mark('format', attrs);
   return empty ? tr.addStoredMark(mark) : tr.addMark(from, to, mark);
 });
-const removeFormats = () => act(tr => tr.removeMark(tr.selection.from, tr.selection.to));
+/** A link is no format. */
+const removeFormats = () => act(tr => {
+  const {from, to} = tr.selection;
+  const {link, ...formats} = schema.marks;
+  Object.values(formats).forEach(type => tr.removeMark(from, to, type));
+  return tr;
+});
 
 // --- Links ---
 

@@ -45,7 +45,7 @@ function marksOf(node, marks) {
   const isAroundPage = tag === 'B' && ownStyle(node).fontWeight === 'normal';
   if (MARKS[tag] && !isAroundPage) marks = schema.mark(MARKS[tag]).addToSet(marks);
   const look = {...valuesOf(node, attributes.format), style: lookOf(node, LETTERS)};
-  const isOwn = /^(CODE|MARK|SMALL|BIG|KBD)$/.test(tag);
+  const isOwn = /^(CODE|MARK|SMALL|BIG|KBD|SAMP|TT|VAR|CITE|DFN|INS|Q)$/.test(tag);
   if (!isOwn && !Object.values(look).some(Boolean)) return marks;
   const made = isOwn || tag === 'FONT' ? tag.toLowerCase() : 'span';
   return schema.mark('format', {tag: made, ...look}).addToSet(marks);
@@ -108,7 +108,8 @@ class Reader {
     const attrs = {...at.attrs};
     const inside = {...at, attrs, isInRow: at.isInRow || tag === 'LI' || isRow(ownStyle(node))};
     if (!BLOCKS.has(tag)) inside.marks = marksOf(node, at.marks);
-    if (/^(H[1-6]|P|BLOCKQUOTE)$/.test(tag) && !attrs.list) attrs.tag = name;
+    const isQuoted = tag === 'P' && attrs.tag === 'blockquote';
+    if (/^(H[1-6]|P|BLOCKQUOTE)$/.test(tag) && !attrs.list && !isQuoted) attrs.tag = name;
     // It is bigger than the text around it, whose size the page has said.
     if (/^H[1-6]$/.test(tag)) attrs.style = styleOf(attrs.style || '', property => !/^font/.test(property));
     if (/^[UO]L$/.test(tag)) {
@@ -151,7 +152,7 @@ class Reader {
       const text = last.text.replace(/ $/, '');
       content.splice(-1, 1, ...text ? [schema.text(text, last.marks)] : []);
     }
-    while (content.at(-1)?.type.name === 'break') content.pop();
+    if (content.at(-1)?.type.name === 'break') content.pop();
     // The page shows each space, so only those between words need not break.
     const shown = ({text, marks}) =>
         schema.text(text.replace(/\xa0(?=\s|$)|(?<=^|\s)\xa0/g, ' '), marks);
@@ -212,6 +213,7 @@ class Reader {
     const type = node.tagName === 'IMG' ? 'picture' : 'video';
     const attrs = valuesOf(node, attributes[type]);
     if (type === 'picture') attrs.src = keyOf(attrs.src);
+    else attrs.src ||= node.querySelector('source')?.getAttribute('src');
     if (attrs.src) this.add(schema.node(type, attrs, null, at.marks), at);
   }
 

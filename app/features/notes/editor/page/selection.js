@@ -20,21 +20,32 @@ const everyLine = (state, test) => {
   return lines.length > 0 && lines.every(({node}) => test(node.attrs));
 };
 
-/** Of what is selected, or would be typed. */
+/** Of all that is selected, or of what would be typed. */
 function hasMark({doc, selection: {from, to, empty, $from}, storedMarks}, type) {
-  return empty ? !!type.isInSet(storedMarks || $from.marks()) : doc.rangeHasMark(from, to, type);
+  if (empty) return !!type.isInSet(storedMarks || $from.marks());
+  let [hasOne, hasAll] = [false, true];
+  doc.nodesBetween(from, to, ({isText, marks}) => {
+    if (!isText) return;
+    hasOne = true;
+    hasAll &&= !!type.isInSet(marks);
+  });
+  return hasOne && hasAll;
 }
 
-/** The link that is selected, or beside the caret: {from, to, href, text}. */
+/** The link that is selected, or beside the caret, however its letters look: {from, to, href, text}. */
 function linkAt({selection: {$from, empty}}) {
-  const {parent} = $from;
-  const isLink = node => node && schema.marks.link.isInSet(node.marks);
-  const behind = parent.childAfter($from.parentOffset);
-  const before = parent.childBefore($from.parentOffset);
-  const {node, offset} = isLink(behind.node) || !empty ? behind : before;
-  if (!isLink(node)) return null;
-  const from = $from.start() + offset;
-  return {from, to: from + node.nodeSize, href: isLink(node).attrs.href, text: node.text || ''};
+  const {parent, parentOffset} = $from;
+  const linkOf = node => schema.marks.link.isInSet(node?.marks || []);
+  const behind = parent.childAfter(parentOffset);
+  const {node, index} = linkOf(behind.node) || !empty ? behind : parent.childBefore(parentOffset);
+  const link = linkOf(node);
+  if (!link) return null;
+  const isPart = i => link.isInSet(parent.maybeChild(i)?.marks || []);
+  let [first, end] = [index, index + 1];
+  while (isPart(first - 1)) --first;
+  while (isPart(end)) ++end;
+  const [from, to] = [first, end].map(i => $from.posAtIndex(i));
+  return {from, to, href: link.attrs.href, text: $from.doc.textBetween(from, to)};
 }
 
 const isPicture = node => node?.type === PICTURE;

@@ -3,6 +3,7 @@
 
 const {EditorState, Selection, TextSelection} = require('prosemirror-state');
 const {EditorView} = require('prosemirror-view');
+const {partLines} = require('edits');
 const {History} = require('history');
 const {isBlank} = require('note');
 const {PictureView} = require('pictures');
@@ -58,7 +59,7 @@ function act(change, {showsCaret = true} = {}) {
   const now = state();
   history.endAct();
   const tr = change(now.tr, now);
-  if (tr) dispatch(tr);
+  if (tr) dispatch(partLines(tr));
   history.endAct();
   if (showsCaret) requestAnimationFrame(showCaret);
   return true;

@@ -33,6 +33,8 @@ function wordsOf(line, nameSource = sourceOf) {
     source ? image.setAttribute('src', source) : image.remove();
   }
   if (line.type === CODE) return holder.innerHTML;
+  // At the end, a single one does not show.
+  if (line.content.lastChild?.type.name === 'break') holder.append(inert.createElement('br'));
   keepSpaces(holder);
   return holder.innerHTML.replace(/\t+/g, '<span style="white-space: pre;">$&</span>');
 }
@@ -82,7 +84,9 @@ function tableHtml(table, nameSource) {
 
 const WRITERS = {
   line: lineHtml,
-  code: (code, nameSource) => `${startTag('pre', code.attrs)}${wordsOf(code, nameSource)}</pre>`,
+  /** Readers leave out a line end at its beginning. */
+  code: (code, nameSource) => `${startTag('pre', code.attrs)}${
+      wordsOf(code, nameSource).replace(/^\n/, '\n\n')}</pre>`,
   table: tableHtml,
   rule: () => '<hr>',
 };

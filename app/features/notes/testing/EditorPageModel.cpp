@@ -14,8 +14,10 @@ QVariant EditorPageModel::evaluate(const QString& script) {
   };
   if (script.contains(".setHTML(")) html = argument(0);
   if (script.contains(".followHTML(")) {
-    if (!html.startsWith(argument(0))) return {};
-    html = argument(1) + html.mid(argument(0).size());
+    // It merges more, but in one line nobody's words go behind another's.
+    const QString added = html.mid(argument(0).size());
+    if (!html.startsWith(argument(0)) || !(added + "<div>").startsWith("<div>")) return {};
+    html = argument(1) + added;
   }
   if (script.contains(".addPictureFile(")) paths[argument(0)] = argument(1);
   if (script.contains(".insertLocalImage(")) placeholders << argument(0);

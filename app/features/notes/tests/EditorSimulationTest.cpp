@@ -29,6 +29,14 @@ constexpr int kEvents = 40;
 constexpr int64_t kMomentMs = 1'500;
 constexpr QPointF kDeleteButton(345, 645);
 
+/// Each is a line.
+QString lineOf(const std::string& word) {
+  return "<div>" + QString::fromStdString(word) + " </div>";
+}
+QStringList wordsIn(const QString& html) {
+  return QString(html).remove("<div>").remove("</div>").split(' ', Qt::SkipEmptyParts);
+}
+
 class Writer {
  public:
   explicit Writer(uint64_t seed) : world_(seed) { showList(); }
@@ -87,7 +95,7 @@ class Writer {
     qsizetype pagesLoaded = 0;
     std::vector<Typed> typed = {};
 
-    QStringList words() const { return page->html.split(' ', Qt::SkipEmptyParts); }
+    QStringList words() const { return wordsIn(page->html); }
   };
 
   size_t draw(size_t limit) { return world_.machine.random().below(limit); }
@@ -175,7 +183,7 @@ class Writer {
     if (!driver_.sees("保存") && !tap("编辑") && !driver_.sees("取消")) return;
     if (top().web->isGone || top().pagesLoaded == 0) return;
     const std::string word = "w" + std::to_string(++made_);
-    top().page->html += QString::fromStdString(word + ' ');
+    top().page->html += lineOf(word);
     top().typed.push_back({word, now()});
     words_[word] = Fate::typed;
     trail += ':' + word;
@@ -275,13 +283,13 @@ class Writer {
     request.set_note_id(note.basic_info().note_id());
     request.set_title(note.basic_info().title());
     request.set_modify_time(note.basic_info().modify_time());
-    const std::string text = note.html_text().html_content() + word + ' ';
+    const std::string text = note.html_text().html_content() + lineOf(word).toStdString();
     request.mutable_html_text()->set_html_content(text);
     world_.inCloud(
         [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteModifyMsgRsp>(14003, request); });
     words_[word] = Fate::kept;
     trail += ':' + word;
-    for (const QString& each : QString::fromStdString(text).split(' ')) shared_ << each;
+    for (const QString& each : wordsIn(QString::fromStdString(text))) shared_ << each;
   }
 
   void changeNetwork() { world_.setOnline(!world_.isOnline()); }

@@ -923,9 +923,8 @@ TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
   driver.wait(3);
   tap("编辑");
   type(" and typed");
-  EXPECT_EQ(page.html, "cached and typed");
   driver.wait(20);
-  EXPECT_EQ(page.html, "changed elsewhere and typed");
+  EXPECT_EQ(page.html, "cached and typed");
 }
 
 TEST_F(NoteScreens, WithoutNetworkAnEditStartsFromTheLastSaveNotFromTheListsOlderBody) {
@@ -1123,7 +1122,7 @@ TEST_F(NoteScreens, ADeletionThatIsRefusedTakesNoTextFromTheEditorBelow) {
   tap(ui::picture("navbar_ic_back"));
   returnBelow();
   tap("保存");
-  EXPECT_EQ(inCloud(), "title: theirs mine");
+  EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: body mine");
 }
 
 TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesAlsoWhileSomebodyWrites) {
@@ -1144,25 +1143,26 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesAlsoWhileSomebodyWrites) {
   const size_t fetched = texts();
   for (int click = 0; click < 3; ++click) tap(QPointF(100, 300));
   EXPECT_EQ(texts(), fetched) << "it has not changed";
-  type(" mine");
-  writeElsewhere(note, "four");
+  type("<div>mine</div>");
+  writeElsewhere(note, "three, four");
   driver.wait(70);
-  EXPECT_EQ(page.html, "four mine");
-  writeElsewhere(note, "five");
+  EXPECT_EQ(page.html, "three, four<div>mine</div>");
+  writeElsewhere(note, "three, four, five");
   tap("保存");
-  EXPECT_EQ(inCloud(), "title: five mine") << "though nobody had heard of it yet";
+  EXPECT_EQ(inCloud(), "title: three, four, five<div>mine</div>")
+      << "though nobody had heard of it yet";
 }
 
 TEST_F(NoteScreens, WhatOthersWriteBesideTheQuestionWhetherToSaveStays) {
   const ZelvarNotePtr note = addNote("one");
   open(note);
   tap("编辑");
-  type(" mine");
+  type("<div>mine</div>");
   tap("取消");
-  writeElsewhere(note, "two");
+  writeElsewhere(note, "one, two");
   driver.wait(70);
   tap("是");
-  EXPECT_EQ(inCloud(), "title: two mine");
+  EXPECT_EQ(inCloud(), "title: one, two<div>mine</div>");
 }
 
 TEST_F(NoteScreens, OfTwoNewTitlesNoneIsLost) {
@@ -1205,6 +1205,8 @@ TEST_F(NoteScreens, WhereTwoDevicesChangeTheSameWordsBothTextsStay) {
   world.setOnline(true);
   driver.wait(70);
   EXPECT_EQ(page.html, "mine too") << "it was still to be sent";
+  EXPECT_EQ(inCloud(),
+            "title（另一设备的版本）: theirs | title（另一设备的版本）: others | title: mine too");
 }
 
 TEST_F(NoteScreens, ALateAnswerDoesNotBringBackWhatAnotherDeviceHadWrittenBefore) {

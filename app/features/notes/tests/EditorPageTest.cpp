@@ -6,10 +6,12 @@
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QRegularExpression>
+#include <random>
 
 #include "app/features/notes/editor/ZVEditorViewController.h"
 #include "app/features/notes/tests/HostileNotes.h"
 #include "base/net/HttpServer.h"
+#include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
@@ -2401,6 +2403,127 @@ TEST_F(EditorPageTest, HostileNotesRunNothingAndNameNoFile) {
   driver.wait(0.3);
   EXPECT_EQ(html(), "<div>still here</div>");
   EXPECT_EQ(evaluate("window.hits"), QVariant(0));
+}
+
+// --- Writing at random ---
+
+class RandomWriting : public EditorPageTest {
+ protected:
+  size_t draw(size_t limit) { return random_() % limit; }
+  /// A busy page takes longer than the app would wait for it.
+  QString text() {
+    evaluate("0");
+    return body().html;
+  }
+
+  void moveCaret(bool selects) {
+    constexpr Qt::Key kMoves[] = {Qt::Key_Down, Qt::Key_Up,  Qt::Key_Right,
+                                  Qt::Key_Left, Qt::Key_End, Qt::Key_Home};
+    for (size_t moves = draw(6); moves > 0; --moves) {
+      hit(kMoves[draw(6)], selects && draw(4) == 0 ? Qt::ShiftModifier : Qt::NoModifier);
+    }
+  }
+  void composeWord() {
+    for (const char* const proposal : {"q", "qq"}) {
+      compose(proposal);
+      if (draw(2)) driver.wait(0.02);
+    }
+    const QString word = "早" + QString::number(++words_);
+    commit(word);
+    driver.waitUntil([&] { return text().contains(word); }, kPatience);
+  }
+  void addPhoto() {
+    editor().insertImagePlaceholder();
+    editor().replaceImagePlaceholderWithLocalImage(photos_[draw(2)]);
+  }
+  void tickOne() {
+    if (const int boxes = evaluate("document.querySelectorAll('.task').length").toInt()) {
+      tick(static_cast<int>(draw(boxes)));
+    }
+  }
+
+  /// Those that delete nothing come first.
+  const std::vector<std::pair<const char*, std::function<void()>>> acts_ = {
+      {"letters",
+       [&] {
+         for (const QChar each : QString("xyz")) hit(Qt::Key_unknown, {}, each);
+       }},
+      {"word", [&] { composeWord(); }},
+      {"return", [&] { hit(Qt::Key_Return, {}, "\r"); }},
+      {"tab", [&] { hit(Qt::Key_Tab, {}, "\t"); }},
+      {"backtab", [&] { hit(Qt::Key_Backtab, Qt::ShiftModifier); }},
+      {"list", [&] { editor().execEditCommand(ZVEditCommand::unorderedList); }},
+      {"numbers", [&] { editor().execEditCommand(ZVEditCommand::orderedList); }},
+      {"bold", [&] { editor().execEditCommand(ZVEditCommand::bold); }},
+      {"box", [&] { editor().insertCheckbox(draw(2)); }},
+      {"tick", [&] { tickOne(); }},
+      {"photo", [&] { addPhoto(); }},
+      {"backspace", [&] { hit(Qt::Key_Backspace); }},
+      {"delete", [&] { hit(Qt::Key_Delete); }},
+      {"cut", [&] { hit(Qt::Key_X, Qt::ControlModifier); }},
+      {"paste", [&] { hit(Qt::Key_V, Qt::ControlModifier); }},
+  };
+  static constexpr size_t kGentleActs = 11;
+
+  std::mt19937_64 random_;
+  int words_ = 0;
+  QStringList photos_;
+};
+
+/// All of it can be taken back and brought back, and the note is the same when it is opened again.
+/// Who deletes nothing loses no letter.
+TEST_F(RandomWriting, CanAllBeTakenBack) {
+  constexpr int kActs = 20;
+  const QString start =
+      "<div>one two</div><div><input type=\"checkbox\">milk</div><div><input type=\"checkbox\" "
+      "checked=\"checked\">eggs</div><ul><li>red</li><li>blue</li></ul><h1>Head</h1><div>plain "
+      "<b>bold</b> <a href=\"http://h/\">link</a></div><div><br></div><div>last</div>";
+  const char* const page =
+      "<h2>Pasta</h2><p>For <b>two</b></p><ul><li>p<ul><li>m</li></ul></li></ul><table><tr><td>k"
+      "</td><td>l</td></tr></table><p>Enjoy</p>";
+  for (const int number : {1, 2}) {
+    photos_ << screen->folder + QString("/photo%1.jpg").arg(number);
+    platform::photos::testing::writePhoto(photos_.last(), number);
+  }
+  /// Also in the middle of a word.
+  const auto oldLetters = [&] {
+    static const QRegularExpression others("<[^>]*>|\\s|&nbsp;|xyz|早\\d+|q|#");
+    QString left = text();
+    while (left.contains(others)) left.remove(others);
+    return left.toStdString();
+  };
+  screen->startEditing();
+  base::testing::forSeeds(3, [&](uint64_t seed) {
+    random_.seed(seed);
+    const bool isGentle = seed % 2 == 0;
+    editor().setContents(start);
+    const std::string before = text().toStdString();
+    const std::string letters = oldLetters();
+    QGuiApplication::clipboard()->setMimeData(clipboard(page, "Pasta").release());
+    std::string trail;
+    for (int i = 0; i < kActs; ++i) {
+      moveCaret(!isGentle);
+      const auto& [name, act] = acts_[draw(isGentle ? kGentleActs : acts_.size())];
+      trail += std::string(name) + ' ';
+      act();
+      if (draw(2)) driver.wait(0.03);
+    }
+    commit("#");  // behind all keys that are still on their way
+    ASSERT_TRUE(driver.waitUntil([&] { return text().contains("#"); }, kPatience));
+    const std::string done = text().toStdString();
+    EXPECT_EQ(done.find('q'), std::string::npos) << trail << "\nleft " << done;
+    EXPECT_TRUE(!isGentle || oldLetters() == letters) << trail << "\nlost letters: " << done;
+    const auto repeat = [&](Qt::Key key, const std::string& expected) {
+      for (int i = 0; i < 4 * kActs; ++i) hit(key, Qt::ControlModifier);
+      EXPECT_TRUE(driver.waitUntil([&] { return text().toStdString() == expected; }, kPatience))
+          << trail << "\nmade " << done << "\nand " << char(key) << " led to "
+          << text().toStdString();
+    };
+    repeat(Qt::Key_Z, before);
+    repeat(Qt::Key_Y, done);
+    editor().setContents(QString::fromStdString(done), photos_);
+    EXPECT_EQ(text().toStdString(), done) << trail;
+  });
 }
 
 }  // namespace

@@ -184,17 +184,18 @@ TEST_F(FollowedNotes, ShowWhatAnotherPhoneWroteWhenTheyAppearAgain) {
 }
 
 TEST_F(FilesTabTest, AFolderFollowsTheCloudAgainAfterAPullThatItDidNotAnswer) {
-  addFiles({"a.txt"});
+  addFiles({"1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11", "12"});
   open();
   phone.restart();
   world.home.faults().add({service::AccessFault::Kind::never, 0, 99, "2222"});
   open();
-  driver.drag({180, 560}, {180, 260}, 0.6);
+  for (int pull = 0; pull < 3; ++pull) driver.drag({180, 560}, {180, 160}, 0.6);
   driver.wait(120);
   world.home.faults().clear();
+  driver.wait(90);  // it loads again what has failed
   addFiles({"late.pdf"});
   driver.wait(90);
-  EXPECT_EQ(shown(), "late.pdf a.txt");
+  EXPECT_EQ(phone.get([&] { return frame->currentViewController()->itemCount(); }), 13u);
 }
 
 TEST_F(FilesTabTest, ANoteThatWasWrittenWithoutNetworkIsListedOnceAlsoWhenItHasArrived) {

@@ -254,6 +254,7 @@ EnginePage::EnginePage(desk::WebPageEvents& events)
   connect(page_, &QWebEnginePage::loadingChanged, this, &EnginePage::loadChanged);
   // For want of memory, say. Nothing is painted or answered any more until another load.
   connect(page_, &QWebEnginePage::renderProcessTerminated, this, [this] {
+    scriptsAnswered(lastScript_);
     events_.failed({platform::kHttpErrorDomain, platform::httpConnectionLost});
   });
   connect(page_, &QWebEnginePage::loadProgress, this,
@@ -271,6 +272,7 @@ EnginePage::EnginePage(desk::WebPageEvents& events)
 
 EnginePage::~EnginePage() {
   page_->disconnect(this);
+  scriptsAnswered(std::numeric_limits<int64_t>::max());  // the page gets all that waits
   // First: it answers what it was asked last.
   delete std::exchange(page_, nullptr);
 }
@@ -357,6 +359,7 @@ void EnginePage::leaveForOwn() {
 }
 
 void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
+  scriptsAnswered(lastScript_);
   const auto fail = [&](const QString& domain, int code) {
     events_.failed({domain, code, info.errorString(), {}});
   };
@@ -382,9 +385,34 @@ void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
 // --- Scripts ---
 
 void EnginePage::evaluate(const QString& script, std::function<void(const QVariant&)> answer) {
-  page_->runJavaScript(script, [answer = std::move(answer)](const QVariant& value) {
-    if (answer) answer(value);
-  });
+  steps_.push_back({false, [=, this] {
+                      // One that a load overtakes may never be answered.
+                      const int64_t number = page_->isLoading() ? 0 : ++lastScript_;
+                      page_->runJavaScript(script, [=, this](const QVariant& value) {
+                        scriptsAnswered(number);
+                        if (answer) answer(value);
+                      });
+                    }});
+  scriptsAnswered(0);
+}
+
+void EnginePage::sendInput(std::function<void(QQuickWidget&)> send) {
+  steps_.push_back({true, [this, send = std::move(send)] {
+                      if (QQuickWidget* surface = this->surface()) send(*surface);
+                    }});
+  scriptsAnswered(0);
+}
+
+/// Input reaches the page by another road than scripts. Where it overtook them in a page that is
+/// late, a letter typed right behind a click was lost, since nobody could write there yet, and a
+/// button changed the line that was clicked next. So it waits for the scripts before it.
+void EnginePage::scriptsAnswered(int64_t last) {
+  lastAnswered_ = std::max(lastAnswered_, last);
+  while (!steps_.empty() && !(steps_.front().isInput && lastAnswered_ < lastScript_)) {
+    const Step step = std::move(steps_.front());
+    steps_.pop_front();
+    step.run();
+  }
 }
 
 void EnginePage::addScript(const QString& source, QWebEngineScript::ScriptWorldId world) {
@@ -479,33 +507,37 @@ void EnginePage::scrollSideways(double y, double distance) {
 /// another one. Where one writes, only a drag that has left the view scrolls it: a line at its edge
 /// would end the selection somewhere else.
 void EnginePage::mouse(Mouse what, QPointF at) {
-  QQuickWidget* surface = this->surface();
-  if (!surface) return;
   if (what != Mouse::move) noteInput();
-  QPointF place = (at * scale_).toPoint();
-  const bool isInside = place.y() >= 0 && place.y() < surface->height();
-  if (what == Mouse::move && isInside && surface->inputMethodQuery(Qt::ImEnabled).toBool()) {
-    const double lowest = surface->height() - kScrollingEdge;
-    place.setY(std::min(std::max(place.y(), kScrollingEdge), lowest));
-  }
-  const bool isDown = what != Mouse::up;
-  const auto type = what == Mouse::move ? QEvent::MouseMove
-                    : isDown            ? QEvent::MouseButtonPress
-                                        : QEvent::MouseButtonRelease;
-  QMouseEvent event(type, place, place, what == Mouse::move ? Qt::NoButton : Qt::LeftButton,
-                    isDown ? Qt::LeftButton : Qt::NoButton, QGuiApplication::keyboardModifiers());
-  event.setTimestamp(static_cast<quint64>(base::clock().monotonicMs()));
-  QCoreApplication::sendEvent(surface, &event);
+  const auto time = static_cast<quint64>(base::clock().monotonicMs());
+  const Qt::KeyboardModifiers held = QGuiApplication::keyboardModifiers();
+  sendInput([=, this](QQuickWidget& surface) {
+    QPointF place = (at * scale_).toPoint();
+    const bool isInside = place.y() >= 0 && place.y() < surface.height();
+    if (what == Mouse::move && isInside && surface.inputMethodQuery(Qt::ImEnabled).toBool()) {
+      const double lowest = surface.height() - kScrollingEdge;
+      place.setY(std::min(std::max(place.y(), kScrollingEdge), lowest));
+    }
+    const bool isDown = what != Mouse::up;
+    const auto type = what == Mouse::move ? QEvent::MouseMove
+                      : isDown            ? QEvent::MouseButtonPress
+                                          : QEvent::MouseButtonRelease;
+    QMouseEvent event(type, place, place, what == Mouse::move ? Qt::NoButton : Qt::LeftButton,
+                      isDown ? Qt::LeftButton : Qt::NoButton, held);
+    event.setTimestamp(time);
+    QCoreApplication::sendEvent(&surface, &event);
+  });
 }
 
 void EnginePage::openMenu(QPointF at) {
-  const QPointF place = at * scale_;
-  for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-    const auto held = type == QEvent::MouseButtonPress ? Qt::RightButton : Qt::NoButton;
-    QMouseEvent event(type, place, place, Qt::RightButton, held, Qt::NoModifier);
-    event.setTimestamp(static_cast<quint64>(base::clock().monotonicMs()));
-    if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
-  }
+  const auto time = static_cast<quint64>(base::clock().monotonicMs());
+  sendInput([=, place = at * scale_](QQuickWidget& surface) {
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+      const auto held = type == QEvent::MouseButtonPress ? Qt::RightButton : Qt::NoButton;
+      QMouseEvent event(type, place, place, Qt::RightButton, held, Qt::NoModifier);
+      event.setTimestamp(time);
+      QCoreApplication::sendEvent(&surface, &event);
+    }
+  });
 }
 
 void EnginePage::noteInput() {
@@ -518,11 +550,15 @@ void EnginePage::keyEvent(QKeyEvent& event) {
   if (event.type() == QEvent::KeyPress && event.matches(QKeySequence::Paste)) {
     hideAddressOfPicture();
   }
-  if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
+  sendInput([kept = std::shared_ptr<QEvent>(event.clone())](QQuickWidget& surface) {
+    QCoreApplication::sendEvent(&surface, kept.get());
+  });
 }
 
 void EnginePage::inputMethodEvent(QInputMethodEvent& event) {
-  if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
+  sendInput([kept = std::shared_ptr<QEvent>(event.clone())](QQuickWidget& surface) {
+    QCoreApplication::sendEvent(&surface, kept.get());
+  });
 }
 
 QByteArray EnginePage::clipboardFile(int index) {

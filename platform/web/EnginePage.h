@@ -6,6 +6,7 @@
 #include <QWebEnginePage>
 #include <QWebEngineScript>
 #include <QWebEngineView>
+#include <deque>
 
 #include "platform/desk/WebPage.h"
 #include "platform/foundation/NotificationCenter.h"
@@ -69,6 +70,8 @@ class EnginePage : public QObject, public desk::WebPage {
   bool accept(const QUrl& url, QWebEnginePage::NavigationType type, bool isMainFrame);
   desk::WebNavigation kindOf(QWebEnginePage::NavigationType type) const;
   void noteInput();
+  void sendInput(std::function<void(QQuickWidget&)> send);
+  void scriptsAnswered(int64_t last);
   bool isExact() const;
   void leaveForOwn();
   void loadChanged(const QWebEngineLoadingInfo& info);
@@ -89,6 +92,15 @@ class EnginePage : public QObject, public desk::WebPage {
   bool scrolling_ = false;
   /// Offsets that the page has not told yet.
   QList<QPointF> given_;
+  /// Input and scripts that wait for their turn.
+  struct Step {
+    bool isInput;
+    std::function<void()> run;
+  };
+  std::deque<Step> steps_;
+  /// The numbers of the last script that the page was given, and of the last that has run.
+  int64_t lastScript_ = 0;
+  int64_t lastAnswered_ = 0;
   /// Of a tap or key of the user.
   std::optional<int64_t> lastInputMs_;
   int alerts_ = 0;  // since then

@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <QApplication>
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
 #include <QRegularExpression>
+#include <QWebEngineView>
+#include <csignal>
 #include <random>
 
 #include "app/features/notes/editor/ZVEditorViewController.h"
@@ -797,6 +800,44 @@ TEST_F(EditorPageTest, ATapOnALinkBeginsEditingThere) {
   ASSERT_TRUE(driver.waitUntil([&] { return screen->isEditing(); }, kPatience));
   type("|");
   EXPECT_TRUE(html().ends_with("<div>end</div>")) << html();
+}
+
+void sendToPages(int signal) {
+  for (QWidget* widget : QApplication::allWidgets()) {
+    const auto* engine = qobject_cast<QWebEngineView*>(widget);
+    const qint64 process = engine ? engine->page()->renderProcessPid() : 0;
+    if (process > 1) kill(static_cast<pid_t>(process), signal);
+  }
+}
+
+/// As on a busy machine.
+TEST_F(EditorPageTest, AClickCountsAlsoWhenThePageHearsLateOfAllThatIsDone) {
+  const struct {
+    bool isRead;
+    const char* written;
+  } kCases[] = {
+      {true, "<div>one</div><div>two</div><div>txhree</div>"},
+      {false, "<ol><li>one</li><li>two</li></ol><div>txhree</div>"},
+  };
+  for (const auto& [isRead, written] : kCases) {
+    screen->stopEditing();
+    editor().setContents("<div>|one</div><div>two|</div><div>three</div>");
+    if (!isRead) screen->startEditing();
+    selectBars();
+    const QVariantList place =
+        evaluate("{ const {left, top} = require('text').view.coordsAtPos(12); [left, top + 8] }")
+            .toList();
+    driver.wait(0.6);  // the page does not show it yet
+    sendToPages(SIGSTOP);
+    if (!isRead) editor().execEditCommand(ZVEditCommand::orderedList);
+    driver.tap(editor().webView().convert(QPointF(place.at(0).toDouble(), place.at(1).toDouble()),
+                                          nullptr));
+    QKeyEvent letter(QEvent::KeyPress, Qt::Key_X, Qt::NoModifier, "x");
+    ui::KeyTarget::current()->keyEvent(letter);
+    driver.wait(0.5);
+    sendToPages(SIGCONT);
+    EXPECT_TRUE(driver.waitUntil([&] { return html() == written; }, 10)) << html();
+  }
 }
 
 TEST_F(EditorPageTest, WhatIsPastedOverTheWholeNoteTakesItsPlace) {

@@ -7,14 +7,11 @@
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/notices/ZVAdvenoEngine.h"
 #include "app/services/notices/ZVRatingPolicyModel.h"
-#include "app/shell/ShownPage.h"
-#include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/prompts/ZVAlertItem.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
-#include "platform/ui/pages/TopPage.h"
 #include "sdk/cloud/model/ZelvarCloudConfig.h"
 
 namespace {
@@ -76,12 +73,6 @@ void alertWithRatingPolicy(const ZVRatingPolicyModel& policy) {
   alertWithItems(policy.title(), policy.message(), cancel, items)->show();
 }
 
-bool isScreenCovered() {
-  const ui::ViewController* const page = shell::lastPushedViewController();
-  return ZVOverlayManager::sharedInstance()->isOverlayWindowShowing() || !page ||
-         ui::presentedOver(*page);
-}
-
 }  // namespace
 
 const std::shared_ptr<ZVRatingManager>& ZVRatingManager::sharedInstance() {
@@ -94,9 +85,6 @@ ZVRatingManager::ZVRatingManager() {
     if (const auto config = note.object.as<ZelvarCloudConfig>()) {
       updateGradeOpenFlag(config->zvAppStoreGradeOpen());
     }
-  });
-  observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) {
-    if (awaitsScreen_) showWhenUncovered();
   });
 }
 
@@ -121,7 +109,7 @@ void ZVRatingManager::willLogin() {
 void ZVRatingManager::willLogout() {
   ++login_;
   prompt_.cancel();
-  awaitsScreen_ = false;
+  question_.cancel();
 }
 
 void ZVRatingManager::checkAndShowGradeAlert() {
@@ -139,20 +127,15 @@ void ZVRatingManager::handleRatingPolicy(const std::shared_ptr<ZVRatingPolicyMod
   if (policy->version() == getRatingPolicyModel()->version()) return;
   ZVFileManager::storageRatingPolicy(policy);
   if (policy->showAtOnce()) {
-    showWhenUncovered();
+    question_.ask([] { showGradeAlertViewWithLaunchCount(threshold() + 1); });
   } else if (policy->showNextTime()) {
     resetRatingCounting();
   }
 }
 
-void ZVRatingManager::showWhenUncovered() {
-  awaitsScreen_ = isScreenCovered();
-  if (!awaitsScreen_) showGradeAlertViewWithLaunchCount(threshold() + 1);
-}
-
 void ZVRatingManager::showGradeAlertViewWithLaunchCount(int64_t count) {
   const auto policy = getRatingPolicyModel();
-  if (isScreenCovered() || !policy->isOn()) return;
+  if (!OwnQuestion::mayCome() || !policy->isOn()) return;
   storeInfoWithLaunchCount(count);
   alertWithRatingPolicy(*policy);
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/services/account/ZVServiceManager.h"
+#include "app/shell/prompts/OwnQuestion.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/queues/Timer.h"
 
 class ZVRatingPolicyModel;
 
@@ -21,13 +21,12 @@ class ZVRatingManager final : public ZVServiceProtocol {
  private:
   void checkAndShowGradeAlert();
   void handleRatingPolicy(const std::shared_ptr<ZVRatingPolicyModel>& policy);
-  void showWhenUncovered();
-  /// Not while something covers the screen; the count is then not stored.
+  /// Not while the question may not come; the count is then not stored.
   static void showGradeAlertViewWithLaunchCount(int64_t count);
 
   uint64_t login_ = 0;
-  /// A prompt that is due at once waits for the end of the overlay.
-  bool awaitsScreen_ = false;
   platform::Timer prompt_;
+  /// The one that the server wants at once.
+  OwnQuestion question_;
   platform::Observer observer_;
 };

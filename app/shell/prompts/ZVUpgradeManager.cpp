@@ -55,6 +55,7 @@ void ZVUpgradeManager::willLogin() {
 void ZVUpgradeManager::willLogout() {
   check_.cancel();
   retry_.end();
+  question_.cancel();
 }
 
 bool ZVUpgradeManager::hasaNewVersion() {
@@ -91,5 +92,5 @@ void ZVUpgradeManager::processUpdateInfo(const ZelvarUpdateInfo& info) {
     alert->addCancel("暂不升级");
     alert->setPressed([version](int) { alertUpgradeDialog(version); });
   }
-  alert->show();
+  question_.ask([alert] { alert->show(); });
 }

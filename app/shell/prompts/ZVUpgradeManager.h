@@ -2,7 +2,7 @@
 
 #include "app/services/account/Retry.h"
 #include "app/services/account/ZVServiceManager.h"
-#include "platform/foundation/queues/Timer.h"
+#include "app/shell/prompts/OwnQuestion.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// Asks shortly after each sign-in whether there is a newer version. An optional one is offered
@@ -22,8 +22,9 @@ class ZVUpgradeManager final : public ZVServiceProtocol {
 
  private:
   void checkUpdate();
-  static void processUpdateInfo(const ZelvarUpdateInfo& info);
+  void processUpdateInfo(const ZelvarUpdateInfo& info);
 
   platform::Timer check_;
   Retry retry_;
+  OwnQuestion question_;
 };

@@ -3,9 +3,12 @@
 #include <set>
 #include "app/services/account/CloudSettingManager.h"
 
+#include "app/shell/ShownPage.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/tests/ShellTest.h"
 #include "platform/ui/pages/Keys.h"
+#include "platform/ui/text/TextField.h"
+#include "platform/ui/view/Screen.h"
 #include "service/account/Cloud.h"
 
 namespace app::testing {
@@ -127,6 +130,28 @@ TEST_F(Prompts, TheRatingIsAskedAtTheFifthSignInAndTwentyAfterACancel) {
     driver().settle();
   }
   EXPECT_EQ(asked, (std::vector{6, 26}));
+}
+
+/// They would take a click, and the next letters would replace what is selected.
+TEST_F(Prompts, NoQuestionComesWhileSomebodyWrites) {
+  const QString rating = "给个支持好不好！";
+  const QString upgrade = "升级到4.0版本？";
+  for (int login = 1; login < 5; ++login) EXPECT_FALSE(seesAfterSignIn(rating, 95));
+  publish({400, "4.0"});
+  phone->signOut();
+  phone->signIn(World::kUser);
+  phone->run([] {
+    const auto field = std::make_shared<ui::TextField>();
+    shell::lastPushedViewController()->view()->add(field)->setFrame({20, 300, 330, 40});
+    field->becomeFocus();
+  });
+  driver().wait(95);
+  EXPECT_FALSE(driver().sees(upgrade));
+  EXPECT_FALSE(driver().sees(rating));
+  phone->run([] { ui::Screen::main().endEditing(); });
+  driver().waitFor(upgrade);
+  driver().tap("暂不升级");
+  EXPECT_TRUE(seesAfterSignIn(rating, 95)) << "at the next sign-in";
 }
 
 // ---- The overlay.

@@ -1387,6 +1387,16 @@ TEST_F(EditorPageTest, ANoteKeepsWhatAPageTellsByItsLayout) {
       {"<pre>\n\nA\n</pre>", "<pre>\n\nA\n</pre>"},
       {"<video><source src=\"http://h/v\"></video>",
        "<div><video src=\"http://h/v\" controls=\"\"></video></div>"},
+      // Said for each line, it would make the note too long to be saved.
+      {"<div style=\"color: red; font-size: 17px\"><p>A</p><h2>B</h2><ul><li>C</li></ul></div>",
+       "<div style=\"color: red; font-size: 17px;\"><p>A</p><h2>B</h2><ul><li>C</li></ul></div>"},
+      {"<ol type=\"a\"><li>A</li></ol><center>B</center><div dir=\"rtl\">C</div>",
+       "<ol><li style=\"list-style-type: lower-alpha;\">A</li></ol>"
+       "<div style=\"text-align: center;\">B</div><div style=\"direction: rtl;\">C</div>"},
+      {"<div><a href=\"http://h/\" style=\"text-decoration: none\">A</a><img src=\"http://h/\" "
+       "style=\"width: 9px\"></div>",
+       "<div><a href=\"http://h/\" style=\"text-decoration-line: none;\">A</a><img "
+       "src=\"http://h/\" style=\"width: 9px;\"></div>"},
   };
   for (const auto& [page, stored] : kCases) {
     editor().setContents(page);

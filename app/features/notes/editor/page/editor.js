@@ -67,7 +67,7 @@ window.ZVEditor = {
   setSuperscript: () => formats.toggleMark('superscript'),
   setTextColor: color => formats.setFormat({tag: 'font', color}),
   setBackgroundColor: color =>
-      formats.setFormat({tag: 'span', style: styleOf(`background-color: ${color}`)}),
+      formats.setFormat({tag: 'span', style: styleOf(`background-color: ${color}`).cssText}),
   removeFormating: formats.removeFormats,
   setJustifyLeft: () => formats.align('left'),
   setJustifyCenter: () => formats.align('center'),

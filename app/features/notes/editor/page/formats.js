@@ -19,11 +19,16 @@ const changeLines = change => act(tr => {
   return tr;
 });
 
+const without = (style, name) => style.replace(new RegExp(`${name}:[^;]*;? ?`), '').trim();
+
 const NO_LIST = {list: '', depth: 0, number: null};
 
 function toggleList(list) {
   const isList = everyLine(state(), attrs => attrs.list === list);
-  changeLines(({depth}) => isList ? NO_LIST : {list, depth: depth || 1, number: null, tag: 'div'});
+  changeLines(({depth, style}) => ({
+    ...isList ? NO_LIST : {list, depth: depth || 1, number: null, tag: 'div'},
+    style: without(style, 'list-style-type'),
+  }));
 }
 function toggleTag(tag) {
   const isTag = everyLine(state(), attrs => attrs.tag === tag);
@@ -35,7 +40,7 @@ const moveItems = by => changeLines(({tag, list, depth}) => {
   return depth + by > 0 ? {depth: depth + by, number: null} : NO_LIST;
 });
 const align = side => changeLines(({style}) => ({
-  style: `${style.replace(/text-align:[^;]*;? ?/, '')} text-align: ${side};`.trim(),
+  style: `${without(style, 'text-align')} text-align: ${side};`.trim(),
 }));
 
 /** Where all lines have such a one, it goes. What is done stays so while others get their box. */

@@ -18,15 +18,10 @@ function element(tag, attributes) {
   return made;
 }
 
-/** Later declarations stand above earlier ones of the same name. */
-function styleOf(declarations, isKept = () => true) {
+function styleOf(declarations) {
   const {style} = inert.createElement('i');
   style.cssText = declarations;
-  for (const name of [...style]) if (!isKept(name, style.getPropertyValue(name))) style.removeProperty(name);
-  return style.cssText;
+  return style;
 }
-/** What a node's own style says, where the names match. */
-const lookOf = ({style}, names) => style?.length ?
-    styleOf(style.cssText, (name, value) => names.test(name) && value !== 'normal') : '';
 
-module.exports = {inert, parse, element, styleOf, lookOf};
+module.exports = {inert, parse, element, styleOf};

@@ -4,12 +4,17 @@
 
 const {Schema} = require('prosemirror-model');
 
-const PICTURE = ['src', 'alt', 'title', 'width', 'height'];
+const PICTURE = ['src', 'alt', 'title', 'width', 'height', 'style'];
 const VIDEO = ['src', 'poster', 'title'];
 const TABLE = ['style', 'width', 'border', 'cellpadding', 'cellspacing', 'bgcolor'];
 const ROW = ['style', 'bgcolor'];
 const CELL = ['colspan', 'rowspan', 'style', 'width', 'align', 'valign', 'bgcolor'];
 const FORMAT = ['style', 'color', 'face', 'size'];
+
+/** What is kept of the look of letters, and of lines. */
+const LETTERS = ['color', 'background-color', 'font-family', 'font-size', 'font-style', 'font-weight',
+                 'font-variant-caps', 'text-transform', 'text-decoration-line', 'vertical-align'];
+const LINES = [...LETTERS.slice(0, -1), 'list-style-type', 'direction', 'text-align'];
 
 const valuesOf = (node, names) =>
     Object.fromEntries(names.map(name => [name, node.getAttribute(name) || '']));
@@ -30,11 +35,13 @@ const mark = (tag, ...others) => ({
 });
 
 /** Items stand beside the other lines, so the page indents and counts them itself, each depth by itself. */
-function itemStyle({list, depth, number}) {
+function itemStyle({list, depth, number, style}) {
   const counter = `item${depth}`;
+  const [, numerals = 'decimal'] = style.match(/list-style-type: ([\w-]+)/) || [];
+  const sign = numerals === 'none' ? '""' : `counter(${counter}, ${numerals}) ". "`;
   const count = list === 'ol' && number === null ? `counter-increment: ${counter};`
       : `counter-set: ${counter} ${number || 0};`;
-  return `--depth: ${depth}; --number: counter(${counter}) ". "; counter-reset: item${depth + 1}; ${count}`;
+  return `--depth: ${depth}; --number: ${sign}; counter-reset: item${depth + 1}; ${count}`;
 }
 function lineToDOM({attrs}) {
   const {tag, list, box, style} = attrs;
@@ -114,17 +121,17 @@ for (const spec of Object.values(nodes)) spec.selectable = false;
 
 const marks = {
   link: {
-    attrs: {href: {}},
+    attrs: {href: {}, ...optional(['style'])},
     inclusive: false,
-    parseDOM: [{tag: 'a[href]', getAttrs: node => ({href: node.getAttribute('href')})}],
-    toDOM: ({attrs}) => ['a', attrs, 0],
+    parseDOM: [{tag: 'a[href]', getAttrs: node => valuesOf(node, ['href', 'style'])}],
+    toDOM: ({attrs}) => ['a', withoutEmpty(attrs), 0],
   },
   /** What the toolbar cannot make, as it came. */
   format: {
     attrs: {tag: {}, ...optional(FORMAT)},
     excludes: '',
     parseDOM: [{
-      tag: 'font,span[style],code,mark,small,big',
+      tag: 'font,span[style],code,mark,small,big,kbd,samp,tt,var,cite,dfn,ins,q',
       getAttrs: node => ({tag: node.localName, ...valuesOf(node, FORMAT)}),
     }],
     toDOM: ({attrs: {tag, ...others}}) => [tag, withoutEmpty(others), 0],
@@ -144,6 +151,18 @@ const isPlain = ({type, attrs}) => type === LINE && !attrs.list && attrs.box ===
 const isBlank = doc =>
     doc.childCount === 1 && isPlain(doc.firstChild) && !doc.firstChild.content.size;
 
+/**
+ * Whether such an element takes over what is said around it: headings and code have letters of their own,
+ * and each list its signs.
+ */
+function isInherited(tag, declaration) {
+  if (tag === 'pre') return !declaration.startsWith('font-family');
+  if (/^[uo]l$/.test(tag)) return !declaration.startsWith('list-style-type');
+  return !/^h[1-6]$/.test(tag) || !/^font-(size|weight)/.test(declaration);
+}
+/** Of such a look. */
+const declarationsOf = look => look ? look.split(/(?<=;) /) : [];
+
 /** Their keys. */
 function picturesIn(part) {
   const keys = [];
@@ -152,6 +171,7 @@ function picturesIn(part) {
 }
 
 module.exports = {
-  schema, LINE, CODE, PICTURE: PICTURE_NODE, valuesOf, isPlain, isBlank, picturesIn,
+  schema, LINE, CODE, PICTURE: PICTURE_NODE, LETTERS, LINES, valuesOf, isPlain, isBlank, isInherited,
+  declarationsOf, picturesIn,
   attributes: {picture: PICTURE, video: VIDEO, table: TABLE, row: ROW, cell: CELL, format: FORMAT},
 };

@@ -9,7 +9,7 @@ const {report} = require('reports');
 const SMILEYS = /^(?![\d#*])[\p{Emoji}\p{Emoji_Component}]+$/u;
 /** Of a web page, and without use in a note. */
 const PARTS_OF_PAGES = 'title,style,script,iframe,object,embed,select,textarea,meter,progress,meta,template,' +
-    'rp,input:not([type="checkbox"]),picture > source,[hidden],[style*="clip: rect("],' +
+    'input:not([type="checkbox"]),picture > source,[hidden],[style*="clip: rect("],' +
     '[style*="clip-path: inset(50%)"],[style*="left: -9999px"]';
 /** At the end of what was copied, as the engine writes it. */
 const LINE_END_MARK = '<br class="Apple-interchange-newline">';

@@ -1,8 +1,8 @@
 // From HTML, stored or pasted, to the lines of a note.
 'use strict';
 
-const {schema, LINE, CODE, valuesOf, attributes} = require('note');
-const {parse, lookOf, styleOf} = require('inert');
+const {schema, LINE, CODE, LETTERS, LINES, valuesOf, isInherited, declarationsOf, attributes} = require('note');
+const {parse, styleOf} = require('inert');
 const {keyOf} = require('pictures');
 
 const BLOCKS = new Set(('ADDRESS ARTICLE ASIDE BLOCKQUOTE CAPTION CENTER DD DETAILS DIV DL DT FIELDSET ' +
@@ -11,14 +11,45 @@ const BLOCKS = new Set(('ADDRESS ARTICLE ASIDE BLOCKQUOTE CAPTION CENTER DD DETA
 const MARKS = {B: 'bold', STRONG: 'bold', I: 'italic', EM: 'italic', U: 'underline',
                S: 'strikeThrough', STRIKE: 'strikeThrough', DEL: 'strikeThrough',
                SUB: 'subscript', SUP: 'superscript'};
+const BOLD = schema.mark('bold');
 
-/** What is kept of the style of letters, lines, and the parts of a table. */
-const LETTERS = /^(color|background-color|font|text-decoration|text-transform|vertical-align)/;
-const LINES = /^(color|background-color|font|text-(align|decoration|transform)|direction)/;
+/** As cleaned notes have them. */
+const ADDRESS = /^(https?:\/\/|mailto:|tel:)/i;
+
+const NUMERALS = {a: 'lower-alpha', A: 'upper-alpha', i: 'lower-roman', I: 'upper-roman'};
+/** What older pages say by attributes. */
+function lookOfAttributes(node) {
+  const side = node.tagName === 'CENTER' ? 'center' : node.getAttribute('align');
+  const numerals = node.tagName === 'OL' && NUMERALS[node.type];
+  return (side ? `text-align: ${side};` : '') + (node.dir ? `direction: ${node.dir};` : '') +
+      (numerals ? `list-style-type: ${numerals};` : '');
+}
+
+/** What is kept of the look of pictures, of a table and its parts. */
+const PICTURES = ['width', 'min-width', 'height', 'vertical-align'];
 const CELLS = /^(color|background-color|font|text-align|vertical-align|width|padding|border)/;
 const FRAMES_OF_CELLS = /^(color|background-color|font|text-align|border-(collapse|spacing))/;
 
 const ownStyle = node => node.style || {};  // formulas have none
+/** All others become the note's own, which has the accents and signs of all languages. */
+const FONTS = /mono|courier|times|(?<!sans-)serif/i;
+const fontOf = family => FONTS.test(family) ? family : 'sans-serif';
+
+/** Always in the order of the names, so that what looks the same is the same. */
+function lookOf(style, names) {
+  if (!style?.length) return '';
+  return names.map(name => [name, style.getPropertyValue(name)])
+      .filter(([, value]) => value && value !== 'inherit')
+      .map(([name, value]) => `${name}: ${name === 'font-family' ? fontOf(value) : value};`).join(' ');
+}
+function frameOf(node, names) {
+  const style = styleOf(node.style.cssText.replaceAll('!important', ''));
+  for (const name of [...style]) {
+    if (!names.test(name) || /^(normal|inherit)$/.test(style.getPropertyValue(name))) style.removeProperty(name);
+  }
+  if (style.fontFamily) style.fontFamily = fontOf(style.fontFamily);
+  return style.cssText;
+}
 const isRow = ({display, flexDirection}) => /flex/.test(display) && !/^column/.test(flexDirection);
 
 /** Whether it stands below the words before it. What is laid out side by side stays a line. */
@@ -35,16 +66,29 @@ function isApart(node) {
   const style = ownStyle(node);
   const isGap = !node.firstChild &&
       ['width', 'marginLeft', 'marginRight'].some(name => parseFloat(style[name]) > 0);
-  return isGap || style.display === 'table-cell' || isRow(ownStyle(node.parentNode));
+  const isPart = style.display === 'table-cell' || node.tagName === 'LI';
+  return isGap || isPart || isRow(ownStyle(node.parentNode));
 }
+
+/** What such an element takes over of the look of letters. */
+const marksAround = (marks, tag) => marks.map(({type, attrs}) => {
+  const style = declarationsOf(attrs.style).filter(each => isInherited(tag, each)).join(' ');
+  return type.create({...attrs, style});
+}).filter(({attrs}) => attrs.tag !== 'span' || attrs.style);
 
 function marksOf(node, marks) {
   const {tagName: tag} = node;
+  const {fontWeight, fontStyle} = ownStyle(node);
+  const isUndone = {bold: /^(normal|[1-5]00)$/.test(fontWeight), italic: fontStyle === 'normal'};
+  marks = marks.filter(({type}) => !isUndone[type.name]);
+  const style = lookOf(node.style, LETTERS);
   const href = tag === 'A' && node.getAttribute('href');
-  if (href) marks = schema.mark('link', {href}).addToSet(marks);
-  const isAroundPage = tag === 'B' && ownStyle(node).fontWeight === 'normal';
-  if (MARKS[tag] && !isAroundPage) marks = schema.mark(MARKS[tag]).addToSet(marks);
-  const look = {...valuesOf(node, attributes.format), style: lookOf(node, LETTERS)};
+  if (ADDRESS.test(href)) return schema.mark('link', {href, style}).addToSet(marks);
+  if (tag === 'B' && isUndone.bold) return marks;  // some programs put it around a page
+  const name = MARKS[tag];
+  if (name && !isUndone[name]) marks = schema.mark(name).addToSet(marks);
+  const look = {...valuesOf(node, attributes.format), style};
+  if (!FONTS.test(look.face)) look.face = '';
   const isOwn = /^(CODE|MARK|SMALL|BIG|KBD|SAMP|TT|VAR|CITE|DFN|INS|Q)$/.test(tag);
   if (!isOwn && !Object.values(look).some(Boolean)) return marks;
   const made = isOwn || tag === 'FONT' ? tag.toLowerCase() : 'span';
@@ -57,7 +101,7 @@ function numberOf(item, lineAbove, depth) {
   if (item.hasAttribute('value')) return item.value;
   if (list.tagName !== 'OL' || (former && lineAbove?.attrs.depth >= depth)) return null;
   const number = list.start + [...list.children].indexOf(item);
-  return number === 1 ? null : number;
+  return number === 1 && !(lineAbove?.attrs.depth >= depth) ? null : number;
 }
 
 /**
@@ -73,8 +117,8 @@ class Reader {
 
   read(node, at) {
     if (node.nodeType === Node.TEXT_NODE) return this.text(node.data, at);
-    if (node.nodeType !== Node.ELEMENT_NODE || ownStyle(node).display === 'none') return;
     const {tagName: tag} = node;
+    if (node.nodeType !== Node.ELEMENT_NODE || tag === 'RP' || ownStyle(node).display === 'none') return;
     const {whiteSpace} = ownStyle(node);
     if (whiteSpace) at = {...at, isPre: /^(pre|break)/.test(whiteSpace)};
     if (tag === 'BR') this.breakLine(at);
@@ -104,14 +148,16 @@ class Reader {
   within(node, at) {
     const {tagName: tag} = node;
     const name = tag.toLowerCase();
-    if (tag === 'PRE') return {type: CODE, attrs: {style: lookOf(node, LINES)}, marks: []};
-    const attrs = {...at.attrs};
+    const inherited = declarationsOf(at.attrs.style).filter(each => isInherited(name, each));
+    const own = lookOf(styleOf(lookOfAttributes(node) + node.style.cssText), LINES);
+    const style = lookOf(styleOf(inherited.join('') + own), LINES);
+    if (tag === 'PRE') return {type: CODE, attrs: {style}, marks: []};
+    const attrs = {...at.attrs, style};
     const inside = {...at, attrs, isInRow: at.isInRow || tag === 'LI' || isRow(ownStyle(node))};
     if (!BLOCKS.has(tag)) inside.marks = marksOf(node, at.marks);
+    if (/^H[1-6]$/.test(tag)) inside.marks = attrs.list ? BOLD.addToSet(at.marks) : marksAround(at.marks, name);
     const isQuoted = tag === 'P' && attrs.tag === 'blockquote';
     if (/^(H[1-6]|P|BLOCKQUOTE)$/.test(tag) && !attrs.list && !isQuoted) attrs.tag = name;
-    // It is bigger than the text around it, whose size the page has said.
-    if (/^H[1-6]$/.test(tag)) attrs.style = styleOf(attrs.style || '', property => !/^font/.test(property));
     if (/^[UO]L$/.test(tag)) {
       Object.assign(attrs, {tag: 'div', list: name, depth: (attrs.depth || 0) + 1});
       inside.item = null;
@@ -121,8 +167,6 @@ class Reader {
       attrs.number = numberOf(node, this.blocks.at(-1), attrs.depth);
       inside.item = {};
     }
-    const look = lookOf(node, LINES);
-    if (look) attrs.style = styleOf(`${attrs.style || ''} ${look}`);
     return inside;
   }
 
@@ -180,7 +224,7 @@ class Reader {
 
   text(data, at) {
     if (at.type === CODE) return void (data && this.add(schema.text(data, at.marks), at));
-    if (at.attrs.list && !at.item && !data.trim()) return;  // between the items
+    if (at.attrs.list && !at.item && !this.line && !data.trim()) return;  // between the items
     if (at.isPre) return this.preformatted(data, at);
     const text = data.replace(/[ \t\r\n]+/g, ' ').replace(this.isBehindSpace() ? /^ / : '', '');
     if (text) this.add(schema.text(text, at.marks), at);
@@ -197,8 +241,11 @@ class Reader {
   words(node, at) {
     const isOwnWord = isApart(node);
     if (isOwnWord) this.setApart(at);
+    const isAbove = node.tagName === 'RT';  // other words, as the sound of Chinese ones does
     const hasWords = /[^ \r\n]/.test(node.textContent) || node.querySelector('img,video');
+    if (isAbove) this.text('(', at);
     this.children(node, hasWords ? {...at, marks: marksOf(node, at.marks)} : at);
+    if (isAbove) this.text(')', at);
     if (isOwnWord && node.firstChild) this.setApart(at);
   }
   setApart(at) {
@@ -212,7 +259,8 @@ class Reader {
   media(node, at) {
     const type = node.tagName === 'IMG' ? 'picture' : 'video';
     const attrs = valuesOf(node, attributes[type]);
-    if (type === 'picture') attrs.src = keyOf(attrs.src);
+    const style = lookOf(node.style, PICTURES);
+    if (type === 'picture') Object.assign(attrs, {src: keyOf(attrs.src), style});
     else attrs.src ||= node.querySelector('source')?.getAttribute('src');
     if (attrs.src) this.add(schema.node(type, attrs, null, at.marks), at);
   }
@@ -237,15 +285,15 @@ class Reader {
     if (!rows.length) return;
     // A table scrolls by itself, so its own frame would be a second one around that of its cells.
     const hasFrames = node.querySelector('td[style*="border"],th[style*="border"]');
-    const style = lookOf(node, hasFrames ? FRAMES_OF_CELLS : CELLS);
+    const style = frameOf(node, hasFrames ? FRAMES_OF_CELLS : CELLS);
     this.blocks.push(schema.node('table', {...valuesOf(node, attributes.table), style}, rows));
   }
   row(node, widths) {
     const cells = [...node.cells].map((cell, i) => {
-      const attrs = {tag: cell.localName, ...valuesOf(cell, attributes.cell), style: lookOf(cell, CELLS)};
+      const attrs = {tag: cell.localName, ...valuesOf(cell, attributes.cell), style: frameOf(cell, CELLS)};
       return schema.node('cell', {...attrs, width: attrs.width || widths[i] || ''}, linesOf(cell));
     });
-    const attrs = {...valuesOf(node, attributes.row), style: lookOf(node, CELLS)};
+    const attrs = {...valuesOf(node, attributes.row), style: frameOf(node, CELLS)};
     return cells.length ? schema.node('row', attrs, cells) : null;
   }
 }

@@ -2,7 +2,7 @@
 'use strict';
 
 const {DOMSerializer} = require('prosemirror-model');
-const {schema, LINE, CODE, picturesIn} = require('note');
+const {schema, LINE, CODE, isInherited, declarationsOf, picturesIn} = require('note');
 const {inert, element} = require('inert');
 const {sourceOf} = require('pictures');
 
@@ -62,8 +62,14 @@ class Lists {
   }
 }
 
-function lineHtml(line, nameSource) {
-  const {tag, list, number, box, style} = line.attrs;
+const tagOf = ({type, attrs}) => type === CODE ? 'pre' : attrs.list || attrs.tag;
+/** What a line says of its look beside what is said around it. */
+const ownLook = (block, around) => declarationsOf(block.attrs.style)
+    .filter(each => !around.includes(each) || !isInherited(tagOf(block), each)).join(' ');
+
+function lineHtml(line, nameSource, around) {
+  const {tag, list, number, box} = line.attrs;
+  const style = ownLook(line, around);
   const words = wordsOf(line, nameSource) || (box === null ? '<br>' : '');
   const start = list ? startTag('li', {value: number, style}) : startTag(tag, {style});
   return start + BOX[box] + words + (list ? '' : `</${tag}>`);
@@ -76,16 +82,16 @@ function cellHtml({attrs: {tag, ...others}, content}, nameSource) {
   return `${startTag(tag, others)}${inside}</${tag}>`;
 }
 function tableHtml(table, nameSource) {
-  const partsOf = (node, write) => node.content.content.map(write).join('');
+  const inside = (node, write) => node.content.content.map(write).join('');
   const rowHtml = row =>
-      `${startTag('tr', row.attrs)}${partsOf(row, cell => cellHtml(cell, nameSource))}</tr>`;
-  return `${startTag('table', table.attrs)}<tbody>${partsOf(table, rowHtml)}</tbody></table>`;
+      `${startTag('tr', row.attrs)}${inside(row, cell => cellHtml(cell, nameSource))}</tr>`;
+  return `${startTag('table', table.attrs)}<tbody>${inside(table, rowHtml)}</tbody></table>`;
 }
 
 const WRITERS = {
   line: lineHtml,
   /** Readers leave out a line end at its beginning. */
-  code: (code, nameSource) => `${startTag('pre', code.attrs)}${
+  code: (code, nameSource, around) => `${startTag('pre', {style: ownLook(code, around)})}${
       wordsOf(code, nameSource).replace(/^\n/, '\n\n')}</pre>`,
   table: tableHtml,
   rule: () => '<hr>',
@@ -93,23 +99,55 @@ const WRITERS = {
 /** Of the blocks that have not changed since. Where pictures are stored changes without them. */
 const written = new WeakMap();
 
-function blockHtml(block, nameSource) {
+function blockHtml(block, nameSource, around) {
   const known = written.get(block);
-  if (known) return known;
-  const html = WRITERS[block.type.name](block, nameSource);
-  if (!picturesIn(block).length) written.set(block, html);
+  if (known?.around === around.join()) return known.html;
+  const html = WRITERS[block.type.name](block, nameSource, around);
+  if (!picturesIn(block).length) written.set(block, {around: around.join(), html});
   return html;
 }
 
-/** `nameSource` gives what a picture is to be found by. */
-function htmlOf(blocks, nameSource = sourceOf) {
+/** Whether a block is the same below an element that says this. */
+const canStandIn = (declaration, block) => !block.isTextblock || !isInherited(tagOf(block), declaration) ||
+    declarationsOf(block.attrs.style).includes(declaration);
+
+/**
+ * A page says once what its lines look like, and so does a note, which else could get too long: {look, blocks}
+ * of each such part.
+ */
+function partsOf(blocks) {
+  const parts = [];
+  let former = null;
+  for (const block of blocks) {
+    const part = parts.at(-1);
+    const look = block.isTextblock ? declarationsOf(block.attrs.style) : part?.look || [];
+    const shared = part?.look.filter(each => canStandIn(each, block));
+    const isAlike = part && 2 * shared.length >= Math.max(part.look.length, look.length);
+    if (isAlike || (former?.attrs.list && block.attrs.list)) {
+      part.look = shared;
+      part.blocks.push(block);
+    } else {
+      parts.push({look, blocks: [block]});
+    }
+    former = block;
+  }
+  return parts;
+}
+
+function partHtml({look, blocks}, nameSource) {
+  const isLong = look.length > 1 && blocks.length > 1;
   const lists = new Lists();
   let html = '';
-  blocks.forEach(block => {
+  for (const block of blocks) {
     const {list = '', depth = 0} = block.attrs;
-    html += lists.goTo(list, depth) + blockHtml(block, nameSource);
-  });
-  return html + lists.goTo('', 0);
+    html += lists.goTo(list, depth) + blockHtml(block, nameSource, isLong ? look : []);
+  }
+  html += lists.goTo('', 0);
+  return isLong ? `${startTag('div', {style: look.join(' ')})}${html}</div>` : html;
 }
+
+/** `nameSource` gives what a picture is to be found by. */
+const htmlOf = (blocks, nameSource = sourceOf) =>
+    partsOf(blocks.content).map(part => partHtml(part, nameSource)).join('');
 
 module.exports = {htmlOf, wordsOf};

@@ -144,10 +144,6 @@ class Cloud::Model {
     // SQLite's own 2 MB would read a large account from the disk's cache again and again.
     records_.database.execute("PRAGMA cache_size=-65536");
     withRoom(DiskReserve::Use::start, kNobody, [](Account& all) {
-      // Earlier versions have counted the changes of notes by themselves, ahead of the tree's.
-      base::run(all.database,
-                "UPDATE tree SET change = newest FROM (SELECT user AS owner, max(change) AS newest "
-                "FROM note GROUP BY user) WHERE user = owner AND change < newest");
       all.tree.skipChanges();
       upgrade(all.database, [&] {
         all.tree.renewKinds();

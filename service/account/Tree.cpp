@@ -163,8 +163,10 @@ Tree::Tree(base::Database& database) : database_(database) {
 
 void Tree::skipChanges() {
   const int64_t now = base::clock().wallMs() * 1000;
-  // The clock may have been set back.
-  const auto more = static_cast<int64_t>(1 + base::random().below(1'000'000));
+  // The clock may have been set back. Earlier versions have counted the changes of notes by
+  // themselves, ahead of these by one for each.
+  constexpr uint64_t kLeast = 1'000'000;
+  const auto more = static_cast<int64_t>(kLeast + base::random().below(kLeast));
   run(database_, "INSERT INTO skipped SELECT user, change, max(change, ?) + ? FROM tree", now,
       more);
   run(database_, "UPDATE tree SET change = max(change, ?) + ?", now, more);

@@ -48,14 +48,16 @@ TEST(KeptDatabase, WhatIsWholeCanBeReadBesideADamagedTable) {
   base::setLogHook([&](const base::LogLine& line) { log += line.text; });
   EXPECT_EQ(countFolders(), 1);
   EXPECT_EQ(log, "");
-  const int page = base::Database(file).handle().execAndGet(
-      "SELECT rootpage FROM sqlite_schema WHERE name = 'clip_user'");
   const std::string whole = base::readFile(file).value();
-  ASSERT_TRUE(base::replaceFile(
-      file, std::string(whole).replace(static_cast<size_t>(page - 1) * 4096, 4096, 4096, 'x')));
-  EXPECT_EQ(countFolders(), 1);
+  for (const auto& [part, table] : {std::pair{"clip_user", "clip"}, {"note_change", "note"}}) {
+    const int page = base::Database(file).handle().execAndGet(
+        "SELECT rootpage FROM sqlite_schema WHERE name = '" + std::string(part) + "'");
+    ASSERT_TRUE(base::replaceFile(
+        file, std::string(whole).replace(static_cast<size_t>(page - 1) * 4096, 4096, 4096, 'x')));
+    EXPECT_EQ(countFolders(), 1);
+    EXPECT_THAT(log, ::testing::HasSubstr(file.string() + " is damaged in: " + table + "."));
+  }
   base::setLogHook({});
-  EXPECT_THAT(log, ::testing::HasSubstr(file.string() + " is damaged in: clip."));
 }
 
 TEST(KeptDatabase, GivesTheDiskWhatErasedFilesHaveLeft) {

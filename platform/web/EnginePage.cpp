@@ -384,7 +384,11 @@ void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
 
 // --- Scripts ---
 
-void EnginePage::evaluate(const QString& script, std::function<void(const QVariant&)> answer) {
+/// What nobody asks for is nothing: the engine would copy the value with all that it leads to, which
+/// can be the whole page.
+void EnginePage::evaluate(const QString& expression,
+                          std::function<void(const QVariant&)> answer) {
+  const QString script = answer ? expression : expression + "\nvoid 0;";
   steps_.push_back({false, [=, this] {
                       // One that a load overtakes may never be answered.
                       const int64_t number = page_->isLoading() ? 0 : ++lastScript_;

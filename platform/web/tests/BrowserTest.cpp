@@ -132,6 +132,16 @@ class PageTest : public ::testing::Test {
   const std::shared_ptr<WebView> view = window->add(std::make_shared<WebView>());
 };
 
+/// It can lead to the whole page, which then stands still.
+TEST_F(PageTest, AValueThatNobodyAsksForIsNotCopied) {
+  view->loadHtml("<body style='margin:0;background:#0f0'>");
+  ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
+  view->evaluate("copies = 0; ({get all() { return ++copies }})");
+  EXPECT_EQ(ask("'' + copies"), "0");
+  ask("({get all() { return ++copies }})");
+  EXPECT_EQ(ask("'' + copies"), "1");
+}
+
 /// The next letter replaces what is selected.
 TEST_F(PageTest, ASecondClickSelectsAWordOnlyWhenItIsQuick) {
   const QPointF word(40, 25);

@@ -51,7 +51,7 @@ window.ZVEditor = {
 
   undo: () => turn('undo'),
   redo: () => turn('redo'),
-  backupRange: () => state(),
+  backupRange: () => void state(),
   restoreRange: focus,
   getSelectedText() {
     const {doc, selection: {from, to}} = state();

@@ -3,6 +3,9 @@
 
 const {Mapping} = require('prosemirror-transform');
 
+/** Of all acts that others' text is to leave. To move more would stop the page for seconds. */
+const MOST_STEPS = 1000;
+
 const inverted = tr => tr.steps.map((step, i) => step.invert(tr.docs[i])).reverse();
 
 /** Letters that were typed or deleted, one after the other, go back together. */
@@ -47,6 +50,8 @@ class History {
   /** Past what others have written. */
   follow(written) {
     for (const acts of Object.values(this.acts)) {
+      let count = acts.reduce((sum, {steps}) => sum + steps.length, 0);
+      while (count > MOST_STEPS && acts.length > 1) count -= acts.shift().steps.length;
       let mapping = written;
       for (const act of [...acts].reverse()) {
         act.steps = act.steps.flatMap(step => {

@@ -239,21 +239,32 @@ void ZVNoteEditViewController::followOtherDevices(base::Block then) {
   }));
 }
 
+/// One after the other: a text that came into the page twice would stand there twice.
 void ZVNoteEditViewController::followLaterNote(const ZelvarNotePtr& later,
                                                const base::Block& then) {
+  if (followers_) return followers_->push_back(then);
   const bool isRenamedHere = titleField_->text() != savedTitle_;
   if (isRenamedHere && later->name() != noteWrapper_->note()->name()) return then();
+  followers_.emplace();
   const QString known = noteWrapper_->content();
   followBodyText(known, ZelvarNoteWrapper(later).content(), [=, this](bool isInPage) {
     // What has been saved meanwhile is another text.
-    if (!isInPage || noteWrapper_->content() != known) return then();
-    noteWrapper_->setNote(later);
-    const QString shown = std::exchange(savedTitle_, noteWrapper_->noteTitle());
-    if (titleField_->text() == shown) titleField_->setText(savedTitle_);
-    bottomToolBar_->updateStarState();
-    if (isEditing()) draft_.changed();  // it goes on from their text now
+    if (isInPage && noteWrapper_->content() == known) goOnFrom(later);
+    const auto waiting = std::exchange(followers_, std::nullopt).value();
     then();
+    if (waiting.empty()) return;
+    followOtherDevices([waiting] {
+      for (const base::Block& each : waiting) each();
+    });
   });
+}
+
+void ZVNoteEditViewController::goOnFrom(const ZelvarNotePtr& later) {
+  noteWrapper_->setNote(later);
+  const QString shown = std::exchange(savedTitle_, noteWrapper_->noteTitle());
+  if (titleField_->text() == shown) titleField_->setText(savedTitle_);
+  bottomToolBar_->updateStarState();
+  if (isEditing()) draft_.changed();
 }
 
 void ZVNoteEditViewController::readyForWork() {

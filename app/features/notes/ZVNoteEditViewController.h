@@ -47,6 +47,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void showNote();
   void followOtherDevices(base::Block then = [] {});
   void followLaterNote(const ZelvarNotePtr& later, const base::Block& then);
+  void goOnFrom(const ZelvarNotePtr& later);
   void readyForWork() override;
   void loadContent();
   void noteIsSavedElsewhere(const ZelvarNote& record);
@@ -103,6 +104,8 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   QString savedTitle_;
   /// Files of added pictures that no save has handed to the queue.
   QStringList unsavedPictures_;
+  /// While a text of others comes into the page: who waits for the next one.
+  std::optional<std::vector<base::Block>> followers_;
   bool shouldAutoFixTitle_;
   bool hasBody_ = false;
   bool showsFormattingBar_ = false;

@@ -1153,6 +1153,22 @@ TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesAlsoWhileSomebodyWrites) {
       << "though nobody had heard of it yet";
 }
 
+TEST_F(NoteScreens, WhatOthersWriteComesOnceIntoANoteThatIsClickedMeanwhile) {
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  tap("编辑");
+  type("<div>mine</div>");
+  writeElsewhere(note, "one<div>theirs</div>");
+  const auto answer = web->answer;
+  web->answer = [answer](const QString& script) {
+    return script.contains("followHTML") ? QVariant("later") : answer(script);
+  };
+  for (int click = 0; click < 3; ++click) tap(QPointF(100, 300));
+  web->answer = answer;
+  driver.wait(2);
+  EXPECT_EQ(page.html.toStdString(), "one<div>theirs</div><div>mine</div>");
+}
+
 TEST_F(NoteScreens, WhatOthersWriteBesideTheQuestionWhetherToSaveStays) {
   const ZelvarNotePtr note = addNote("one");
   open(note);

@@ -55,6 +55,15 @@ class EditorPageTest : public testing::Test {
   ~EditorPageTest() override { window->setHidden(true); }
   void SetUp() override {
     ASSERT_TRUE(driver.waitUntil([&] { return screen->didFinishLoadingEditor(); }, kPatience));
+    // The engine passes over clicks into a page that it has not painted yet.
+    ASSERT_TRUE(driver.waitUntil([&] { return showsPlaceholder(); }, kPatience));
+  }
+  bool showsPlaceholder() {
+    const QPointF corner = editor().webView().convert({16, 12}, nullptr) * 2;
+    const QImage place = host.picture().copy(QRect(corner.toPoint(), QSize(120, 50)));
+    QImage blank = place;
+    blank.fill(Qt::white);
+    return place != blank;
   }
 
   QString photo() {

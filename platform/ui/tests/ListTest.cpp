@@ -125,13 +125,16 @@ TEST_F(Grid, AFingerPlaysTheWholeDrag) {
   EXPECT_EQ(page->log, "begin scroll will-end(up) end(rolls) scroll rest ");
   EXPECT_GT(offset(), 136 + 50);
 
-  // A touch stops it, exactly one rest, and presses nothing.
+  // A touch stops it, exactly one rest, and presses nothing. A quick next one does.
   page->log.clear();
   phone.driver.drag({200, 500}, {200, 200}, 0.1);
   phone.driver.wait(0.1);
-  phone.driver.tap(QPointF(200, 300));
-  phone.driver.settle();
+  phone.driver.tap(QPointF(250, 300));
   EXPECT_EQ(page->log, "begin scroll will-end(up) end(rolls) scroll rest ");
+  page->log.clear();
+  phone.run([] { Screen::main().touches().down(1, {250, 300}); });
+  phone.run([] { Screen::main().touches().up(1, {250, 300}); });
+  EXPECT_TRUE(page->log.starts_with("select")) << page->log;
 
   // The callee may choose where it comes to rest.
   page->log.clear();

@@ -97,12 +97,13 @@ void Gesture::loseView() {
 }
 
 void Gesture::keepTouches() {
-  auto& fingers = Screen::main().touches().fingers_;
+  TouchRouter& router = Screen::main().touches();
   for (const Touch& touch : touches_) {
-    if (const auto finger = fingers.find(touch.id); finger != fingers.end()) {
-      Screen::main().touches().cancelTarget(finger->second);
+    if (const auto finger = router.fingers_.find(touch.id); finger != router.fingers_.end()) {
+      router.cancelTarget(finger->second);
     }
   }
+  router.lastTap_.reset();  // the next one is no second one
 }
 
 void Gesture::tell() {

@@ -55,6 +55,8 @@ LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud, ba
                          [&] {
                            base::Database database(file, durable);
                            checkVersion(database);
+                           // A log that begins anew with each change needs no room on a full disk.
+                           database.execute("PRAGMA wal_autocheckpoint=1");
                            database.execute(kSchema);
                            upgrade(database);
                            return database;

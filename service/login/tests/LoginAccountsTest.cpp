@@ -27,6 +27,19 @@ TEST(LoginAccounts, OutliveAPowerCut) {
   });
 }
 
+TEST(LoginAccounts, ChangeOnAFullDisk) {
+  const base::testing::TempFolder folder;
+  Cloud cloud(folder.path());
+  LoginAccounts accounts(folder / "login.sqlite", cloud);
+  const uint32_t ada = accounts.add({.name = "ada"}, "password");
+  std::set<uintmax_t> lengths;
+  for (int i = 0; i < 20; ++i) {
+    accounts.resetPassword(ada, "another");
+    lengths.insert(std::filesystem::file_size(folder / "login.sqlite-wal"));
+  }
+  EXPECT_EQ(lengths.size(), 1u) << "each change needs more room";
+}
+
 TEST(LoginAccounts, NobodyGetsTheNumberOfAUserWhomACopyThatWasPutBackHasLost) {
   std::set<uint32_t> numbers;
   for (int copy = 0; copy < 3; ++copy) {

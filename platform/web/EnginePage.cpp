@@ -587,16 +587,18 @@ QVariant EnginePage::inputMethodQuery(Qt::InputMethodQuery query) {
   return QRectF(caret.topLeft() / scale_, caret.size() / scale_);
 }
 
+/// Behind what was typed before: a page without the keyboard drops letters that come late.
 void EnginePage::setFocused(bool focused) {
   focused_ = focused;
-  QQuickWidget* surface = this->surface();
-  if (!surface || !surface->rootObject()) return;
-  QFocusEvent event(focused ? QEvent::FocusIn : QEvent::FocusOut, Qt::OtherFocusReason);
-  // Past the widget, which passes focus on only inside the active window. Without it, a page shows
-  // no caret.
-  for (QQuickItem* item : surface->rootObject()->childItems()) {
-    QCoreApplication::sendEvent(item, &event);
-  }
+  sendInput([focused](QQuickWidget& surface) {
+    if (!surface.rootObject()) return;
+    QFocusEvent event(focused ? QEvent::FocusIn : QEvent::FocusOut, Qt::OtherFocusReason);
+    // Past the widget, which passes focus on only inside the active window. Without it, a page
+    // shows no caret.
+    for (QQuickItem* item : surface.rootObject()->childItems()) {
+      QCoreApplication::sendEvent(item, &event);
+    }
+  });
 }
 
 }  // namespace web

@@ -765,6 +765,15 @@ TEST_F(EditorPageTest, AnEditorThatWasLeftBeginsWithACaret) {
   EXPECT_EQ(html(), "<div>A whole story. The end.</div>");
 }
 
+TEST_F(EditorPageTest, WhatWasTypedStaysWhenOneLeavesAPageThatIsLate) {
+  screen->startEditing();
+  evaluate("0");
+  editor().webView().evaluate("for (const end = Date.now() + 500; Date.now() < end;);", {});
+  hit(Qt::Key_A, Qt::NoModifier, "a");
+  editor().resignFirstResponder();
+  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent === 'a'"));
+}
+
 TEST_F(EditorPageTest, AnUndoTakesNothingBackThatWasWrittenBeforeTheEditorWasLeft) {
   const auto becomes = [&](const std::string& text) {
     return driver.waitUntil([&] { return html() == text; }, kPatience);

@@ -150,9 +150,9 @@ TEST_F(PageTest, ASecondClickSelectsAWordOnlyWhenItIsQuick) {
         "<body contenteditable style='margin:0;background:#0f0;font:40px monospace'>hello");
     ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
     driver.wait(0.6);
-    driver.tap(word);
+    driver.press(word, 0.05);
     driver.wait(pause);
-    driver.tap(word);
+    driver.press(word, 0.05);
     QKeyEvent key(QEvent::KeyPress, Qt::Key_X, Qt::NoModifier, "x");
     ui::KeyTarget::current()->keyEvent(key);
     QString written;

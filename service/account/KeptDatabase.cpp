@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 constexpr int64_t kVersion = 7;
 /// Fewer free pages are not worth the time.
 constexpr int64_t kWorthShrinking = 4096;
-/// Disk space that is left to all others while a database shrinks.
+/// Disk space that is left to all others while a database is written anew.
 constexpr uintmax_t kKeptFree = 128 << 20;
 /// SQLite needs about so much to open a database and to write into it.
 constexpr uintmax_t kLeastSpace = 1 << 20;
@@ -30,8 +30,21 @@ void tidy(base::Database& database, const std::string& sql) {
   try {
     database.execute(sql);
   } catch (const SQLite::Exception& error) {
-    base::logWarning("cloud", std::string("the database cannot shrink: ") + error.what());
+    base::logWarning("cloud", std::string("the database stays as it is: ") + error.what());
   }
+}
+
+int64_t usedPages(base::Database& database) {
+  return number(database, "PRAGMA page_count") - number(database, "PRAGMA freelist_count");
+}
+
+void writeAnew(base::Database& database, const std::string& andThen = {}) {
+  // All that is used goes to a temporary file, and from there through the log.
+  const int64_t needed = 2 * usedPages(database) * number(database, "PRAGMA page_size");
+  if (spaceBeside(database.handle().getFilename()) < needed + kKeptFree) return;
+  // In memory the copy could be too large for a small computer, and so at every start.
+  tidy(database, "PRAGMA temp_store=FILE; VACUUM;" + andThen);
+  tidy(database, "PRAGMA temp_store=MEMORY; PRAGMA wal_checkpoint(TRUNCATE)");
 }
 
 }  // namespace
@@ -57,7 +70,8 @@ void checkVersion(base::Database& database) {
 void checkTables(base::Database& database, const std::string& longOne) {
   const auto isWhole = [&](const std::string& table) {
     try {
-      return database.handle().execAndGet("PRAGMA quick_check(" + table + ")").getString() == "ok";
+      const std::string check = "PRAGMA integrity_check(" + table + ")";
+      return database.handle().execAndGet(check).getString() == "ok";
     } catch (const SQLite::Exception&) {  // such as a block that the disk cannot read
       return false;
     }
@@ -73,6 +87,10 @@ void checkTables(base::Database& database, const std::string& longOne) {
   base::logError("cloud", database.handle().getFilename() + " is damaged in:" + damaged +
                               ". Put the whole folder back from a copy. Without one, save what the "
                               "phones still show: some lists will fail.");
+  // With pages of different times, an index knows fewer rows than its table: lists leave them out,
+  // and contents that they name count as unused. It is safe to make it anew only once no page
+  // belongs to two.
+  writeAnew(database, "REINDEX");
 }
 
 void upgrade(base::Database& database, const std::function<void()>& work) {
@@ -94,14 +112,7 @@ bool addColumn(base::Database& database, const std::string& table, const std::st
 
 void shrink(base::Database& database) {
   const int64_t unused = number(database, "PRAGMA freelist_count");
-  const int64_t used = number(database, "PRAGMA page_count") - unused;
-  if (unused < kWorthShrinking || unused < used) return;
-  // All that is used goes to a temporary file, and from there through the log.
-  const int64_t needed = 2 * used * number(database, "PRAGMA page_size");
-  if (spaceBeside(database.handle().getFilename()) < needed + kKeptFree) return;
-  // In memory the copy could be too large for a small computer, and so at every start.
-  tidy(database, "PRAGMA temp_store=FILE; VACUUM");
-  tidy(database, "PRAGMA temp_store=MEMORY; PRAGMA wal_checkpoint(TRUNCATE)");
+  if (unused >= kWorthShrinking && unused >= usedPages(database)) writeAnew(database);
 }
 
 std::runtime_error cannotOpen(const fs::path& path, const SQLite::Exception& error) {

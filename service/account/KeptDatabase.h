@@ -19,9 +19,9 @@ void expectDatabase(const std::filesystem::path& path);
 /// Throws when a newer program has written it: its tables may hold what this one would lose.
 void checkVersion(base::Database& database);
 
-/// Tells in the log when a table is damaged, as in a copy that was made while the service ran. The
-/// service goes on: who has no other copy needs what can still be read. Leaves out the table that
-/// takes long to look through.
+/// Tells in the log when a table is damaged, as in a copy that was made while the service ran, and
+/// finds again what only an index has lost. The service goes on: who has no other copy needs what
+/// can still be read. Leaves out the table that takes long to look through.
 void checkTables(base::Database& database, const std::string& longOne);
 
 /// Does what this version of the program asks of a database that an older one has written. Once,

@@ -46,15 +46,27 @@ TEST(KeptDatabase, WhatIsWholeCanBeReadBesideADamagedTable) {
   };
   std::string log;
   base::setLogHook([&](const base::LogLine& line) { log += line.text; });
+  { CloudCaller(*std::make_unique<Cloud>(folder.path()), 1); }
+  const std::string earlier = base::readFile(file).value();
   EXPECT_EQ(countFolders(), 1);
   EXPECT_EQ(log, "");
   const std::string whole = base::readFile(file).value();
-  for (const auto& [part, table] : {std::pair{"clip_user", "clip"}, {"note_change", "note"}}) {
+  const std::string noise(whole.size(), 'x');
+  struct Case {
+    std::string index;
+    const std::string& page;
+    std::string table;
+  };
+  // A copy that is made while the cloud runs has pages of different times.
+  for (const auto& [index, from, table] : {Case{"clip_user", noise, "clip"},
+                                           {"note_change", noise, "note"},
+                                           {"entry_change", earlier, "entry"}}) {
+    ASSERT_TRUE(base::replaceFile(file, whole));
     const int page = base::Database(file).handle().execAndGet(
-        "SELECT rootpage FROM sqlite_schema WHERE name = '" + std::string(part) + "'");
-    ASSERT_TRUE(base::replaceFile(
-        file, std::string(whole).replace(static_cast<size_t>(page - 1) * 4096, 4096, 4096, 'x')));
-    EXPECT_EQ(countFolders(), 1);
+        "SELECT rootpage FROM sqlite_schema WHERE name = '" + index + "'");
+    const size_t at = static_cast<size_t>(page - 1) * 4096;
+    ASSERT_TRUE(base::replaceFile(file, std::string(whole).replace(at, 4096, from, at, 4096)));
+    EXPECT_EQ(countFolders(), 1) << index;
     EXPECT_THAT(log, ::testing::HasSubstr(file.string() + " is damaged in: " + table + "."));
   }
   base::setLogHook({});

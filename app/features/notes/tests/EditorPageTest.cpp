@@ -305,6 +305,22 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenComesBetweenNoTwoClicks) {
   EXPECT_EQ(html(), "<div>zero</div><div>one</div><div>2</div><div>three</div>");
 }
 
+TEST_F(EditorPageTest, AClickedItemIsCutWholeAlsoWhenOthersWriteAboveIt) {
+  const QString box = "<input type=\"checkbox\">";
+  const QString text = "<div>" + box + "one</div><div>" + box + "two</div><div>end</div>";
+  screen->startEditing();
+  editor().setContents(text);
+  evaluate("0");
+  driver.wait(0.6);  // else the clicks count with those before
+  driver.tap(editor().webView().convert({50, 46}, nullptr), 3);
+  ASSERT_TRUE(becomesTrue("getSelection().toString() === 'two'"));
+  follow("<div>zero</div>" + text, text);
+  ASSERT_TRUE(becomesTrue("zvrichTextField.textContent.includes('zero')"));
+  press(Qt::Key_X);
+  EXPECT_TRUE(becomesTrue("!zvrichTextField.textContent.includes('two')"));
+  EXPECT_EQ(html(), ("<div>zero</div><div>" + box + "one</div><div>end</div>").toStdString());
+}
+
 TEST_F(EditorPageTest, APictureOfThisPhoneStaysWhenOthersWriteBesideIt) {
   const QString picture = photo();
   editor().setContents("<img src=\"" + picture + "\">", {picture});

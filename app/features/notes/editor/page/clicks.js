@@ -88,6 +88,12 @@ function selectLine(event) {
 }
 /** Who copies a line that was clicked means it with its end. */
 const isLineClicked = selection => !!clickedLine?.eq(selection) && selection.$from.parent.type === LINE;
+/** It stays so where others write around it. */
+function keepClickedLine(change) {
+  const isClicked = isLineClicked(state().selection);
+  change();
+  if (isClicked) clickedLine = state().selection;
+}
 
 /** A click on a picture puts the caret behind it. The menu of the right button is for what is selected. */
 function leavePicture(_, pos, node, place, {button}) {
@@ -129,6 +135,7 @@ root.addEventListener('click', event => {
 module.exports = {
   isClicking,
   isLineClicked,
+  keepClickedLine,
   handleClickOn: leavePicture,
   handleDoubleClickOn: leavePicture,
   handleTripleClickOn: leavePicture,

@@ -1,7 +1,7 @@
 // The two fields of the page, as the app calls them.
 'use strict';
 
-const {isClicking} = require('clicks');
+const {isClicking, keepClickedLine} = require('clicks');
 const {element} = require('inert');
 const {changeTo, merged} = require('merge');
 const {isBlank, picturesIn} = require('note');
@@ -99,7 +99,7 @@ class ContentField extends Field {
     if (!lines) return null;
     const highest = document.elementFromPoint(innerWidth / 2, 0);
     const top = highest?.getBoundingClientRect().top;
-    text.changeByOthers(changeTo(tr, lines));
+    keepClickedLine(() => text.changeByOthers(changeTo(tr, lines)));
     if (highest?.isConnected) scrollBy(0, highest.getBoundingClientRect().top - top);
     return [...this.getBody(), isBlank(theirs) ? '' : htmlOf(theirs.content)];
   }

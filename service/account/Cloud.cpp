@@ -243,6 +243,7 @@ class Cloud::Model {
   }
 
   static base::Database prepare(const std::filesystem::path& folder, base::Durable durable) {
+    expectAllPages(databasePath(folder));
     base::Database database(databasePath(folder), durable);
     checkVersion(database);
     checkTables(database, "small_content");

@@ -67,6 +67,24 @@ void checkVersion(base::Database& database) {
                            " was written by a newer version of this program. Update it.");
 }
 
+void expectAllPages(const fs::path& path) {
+  // Places in the first page.
+  constexpr int64_t kPageSize = 16;
+  constexpr int64_t kPages = 28;
+  constexpr int64_t kPagesAreRight = 92;
+  const auto file = base::File::open(path, base::FileMode::readWrite);
+  const auto numberAt = [&](int64_t at, size_t size) {
+    unsigned char bytes[4] = {};
+    (void)file->readAt(at, reinterpret_cast<char*>(bytes), size);
+    int64_t number = 0;
+    for (size_t i = 0; i < size; ++i) number = number << 8 | bytes[i];
+    return number;
+  };
+  if (!file || file->size() <= numberAt(kPages, 4) * numberAt(kPageSize, 2)) return;
+  // SQLite then goes by the length of the file.
+  (void)file->writeAt(kPagesAreRight, std::string(4, '\0'));
+}
+
 void checkTables(base::Database& database, const std::string& longOne) {
   const auto isWhole = [&](const std::string& table) {
     try {

@@ -38,7 +38,6 @@ TEST(KeptDatabase, WhatIsWholeCanBeReadBesideADamagedTable) {
   const auto countFolders = [&] {
     Cloud cloud(folder.path());
     CloudCaller caller(cloud, 1);
-    caller.makeFolder(caller.root(), "folder");
     zelvar::DiskDirFileInfoListMsgReq request;
     request.set_dirkey(caller.root());
     request.set_load_type(1);
@@ -46,9 +45,15 @@ TEST(KeptDatabase, WhatIsWholeCanBeReadBesideADamagedTable) {
   };
   std::string log;
   base::setLogHook([&](const base::LogLine& line) { log += line.text; });
-  { CloudCaller(*std::make_unique<Cloud>(folder.path()), 1); }
+  EXPECT_EQ(countFolders(), 0);
   const std::string earlier = base::readFile(file).value();
-  EXPECT_EQ(countFolders(), 1);
+  constexpr int kFolders = 100;
+  {
+    Cloud cloud(folder.path());
+    CloudCaller caller(cloud, 1);
+    for (int i = 0; i < kFolders; ++i) caller.makeFolder(caller.root(), std::to_string(i));
+  }
+  EXPECT_EQ(countFolders(), kFolders);
   EXPECT_EQ(log, "");
   const std::string whole = base::readFile(file).value();
   const std::string noise(whole.size(), 'x');
@@ -60,13 +65,14 @@ TEST(KeptDatabase, WhatIsWholeCanBeReadBesideADamagedTable) {
   // A copy that is made while the cloud runs has pages of different times.
   for (const auto& [index, from, table] : {Case{"clip_user", noise, "clip"},
                                            {"note_change", noise, "note"},
-                                           {"entry_change", earlier, "entry"}}) {
+                                           {"entry_change", earlier, "entry"},
+                                           {"the first page", earlier, "entry"}}) {
     ASSERT_TRUE(base::replaceFile(file, whole));
     const int page = base::Database(file).handle().execAndGet(
-        "SELECT rootpage FROM sqlite_schema WHERE name = '" + index + "'");
+        "SELECT ifnull(max(rootpage), 1) FROM sqlite_schema WHERE name = '" + index + "'");
     const size_t at = static_cast<size_t>(page - 1) * 4096;
     ASSERT_TRUE(base::replaceFile(file, std::string(whole).replace(at, 4096, from, at, 4096)));
-    EXPECT_EQ(countFolders(), 1) << index;
+    EXPECT_EQ(countFolders(), kFolders) << index;
     EXPECT_THAT(log, ::testing::HasSubstr(file.string() + " is damaged in: " + table + "."));
   }
   base::setLogHook({});

@@ -19,8 +19,8 @@ void expectDatabase(const std::filesystem::path& path);
 /// Throws when a newer program has written it: its tables may hold what this one would lose.
 void checkVersion(base::Database& database);
 
-/// Before it is opened. In a copy that was made while it grew, the first page knows fewer pages than
-/// there are, and nothing on the others could be read.
+/// For a database that is about to be opened. In a copy that was made while it grew, the first page
+/// knows fewer pages than there are, and nothing on the others could be read.
 void expectAllPages(const std::filesystem::path& path);
 
 /// Tells in the log when a table is damaged, as in a copy that was made while the service ran, and

@@ -70,6 +70,11 @@ QSizeF NavigationBar::sizeThatFits(QSizeF available) const {
   return {available.width(), 44};
 }
 
+bool NavigationBar::holdsItem(const View& view) const {
+  return view.isInside(this) &&
+         !(content_ && content_->back && view.isInside(content_->back.get()));
+}
+
 void NavigationBar::fill(Content& content) {
   View& holder = *content.holder;
   const NavigationItem& item = *content.item;
@@ -186,8 +191,6 @@ void NavigationBar::show(std::shared_ptr<NavigationItem> item, std::shared_ptr<N
     add(content_->holder);
     arrange(*content_);
   });
-  // The second click of a double click on the back button presses nothing that takes its place.
-  content_->holder->setTakesTouches(forward || content_->back);
   const double way = width() * (forward ? 0.5 : -0.3);
   const auto shift = [](Content& content, double x) {
     const ViewPtr title = content.title ? ViewPtr(content.title) : content.titleView;
@@ -203,8 +206,7 @@ void NavigationBar::show(std::shared_ptr<NavigationItem> item, std::shared_ptr<N
     old->holder->setAlpha(0);
     shift(*old, forward ? -width() * 0.3 : width() * 0.5);
   };
-  animate(Movement{.seconds = 0.3}, change, [old, shift, shown = content_->holder](bool) {
-    shown->setTakesTouches(true);
+  animate(Movement{.seconds = 0.3}, change, [old, shift](bool) {
     old->holder->removeFromParent();
     if (old->titleView) shift(*old, 0);
   });

@@ -20,6 +20,8 @@ class NavigationBar : public View {
   /// Shows this item; `forward` tells from where it comes when it moves.
   void show(std::shared_ptr<NavigationItem> item, std::shared_ptr<NavigationItem> back,
             bool animated, bool forward = true);
+  /// Whether the view is in the bar, and not in its back button.
+  bool holdsItem(const View& view) const;
   void setBackAction(std::function<void()> action) { back_ = std::move(action); }
   /// Behind everything, 20 points higher than the bar.
   const ViewPtr& backdrop() const { return backdrop_; }

@@ -145,29 +145,33 @@ TEST(Transition, APageWhoseBarChangesOnTheWayLiesBelowIt) {
   });
 }
 
-TEST(Transition, ADoubleClickOnBackPressesNothingOnThePageBelow) {
-  Phone phone;
-  std::shared_ptr<NavigationController> stack;
-  int pressed = 0;
-  phone.show([&] {
-    const auto root = std::make_shared<ViewController>();
-    root->navigationItem()->setLeftItem(BarItem::text("menu", [&](BarItem&) { ++pressed; }));
-    return stack = std::make_shared<NavigationController>(root);
-  });
-  phone.run([&] { stack->push(std::make_shared<ViewController>(), false); });
-  const auto click = [&] {
-    phone.run([] { Screen::main().touches().down(0, {25, 42}); });
-    phone.run([] { Screen::main().touches().up(0, {25, 42}); });
-    phone.driver.wait(0.1);
-  };
-  click();
-  click();
-  phone.driver.settle();
-  EXPECT_EQ(stack->pages().size(), 1U);
-  EXPECT_EQ(pressed, 0);
-  click();
-  EXPECT_EQ(pressed, 1);
-  phone.run([&] { stack.reset(); });
+TEST(Transition, ADoubleClickInTheBarPressesNothingThatTakesItsPlace) {
+  for (const double pause : {0.1, 0.4}) {
+    Phone phone;
+    std::shared_ptr<NavigationController> stack;
+    phone.show([&] {
+      const auto root = std::make_shared<ViewController>();
+      root->navigationItem()->setLeftItem(BarItem::text(
+          "menu", [&](BarItem&) { stack->push(std::make_shared<ViewController>(), true); }));
+      return stack = std::make_shared<NavigationController>(root);
+    });
+    const auto pagesAfter = [&](int clicks) {
+      phone.driver.wait(1);
+      for (int i = 0; i < clicks; ++i) {
+        phone.driver.press({25, 42}, 0.05);
+        phone.driver.wait(pause);
+      }
+      phone.driver.settle();
+      return stack->pages().size();
+    };
+    EXPECT_EQ(pagesAfter(2), 2U) << pause << ": the menu's page stays";
+    EXPECT_EQ(pagesAfter(2), 1U) << pause << ": the menu stays closed";
+    phone.run([&] {
+      for (int i = 0; i < 3; ++i) stack->push(std::make_shared<ViewController>(), false);
+    });
+    EXPECT_EQ(pagesAfter(2), 2U) << pause << ": whoever goes up quickly means each click";
+    phone.run([&] { stack.reset(); });
+  }
 }
 
 /// A list in which one button opens or does something.

@@ -5,6 +5,7 @@
 
 #include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/pages/Keys.h"
+#include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/ToolBar.h"
 #include "platform/ui/touch/FingerPath.h"
 #include "platform/ui/touch/PanGesture.h"
@@ -20,9 +21,14 @@ constexpr double kWheelPause = 0.12;  // after which a wheel's drag is over
 /// A hand that clicks moves by so many points, which must not select the letter there.
 constexpr double kStillHand = 3;
 
-/// The view of the page that holds the view, or of a dialog, menu or tool bar over it.
+/// The view of the page that holds the view, or of a dialog, menu or tool bar over it. Items in the
+/// bar at the top are their page's. The arrow back is nobody's: it leads up as quickly as one
+/// clicks.
 View* layerOf(View* view) {
-  const ViewController* const page = view->nearestController();
+  ViewController* const page = view->nearestController();
+  auto* const stack = dynamic_cast<NavigationController*>(page);
+  if (stack && stack->topPage() && stack->bar().holdsItem(*view))
+    return stack->topPage()->view().get();
   const auto isInside = [page](const View* parent) {
     return parent && parent->parent() && parent->nearestController() == page;
   };

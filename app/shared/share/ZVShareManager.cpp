@@ -117,7 +117,8 @@ void ZVShareManager::inviteShareDir(const ZelvarDirPtr& dir, uint64_t ownerUin,
   const auto answered = [=](const QString& link, const platform::Error& error) {
     loadingTip->hide();
     const auto shown = page.lock();
-    if (!shown) return;
+    // A second click may have been heard before the page for the first one came.
+    if (!shown || ui::presentedOver(*shown)) return;
     if (error || link.isEmpty()) {
       platform::logError(
           kModuleShare, QString("inviteShareAlbum error: %1 %2").arg(error.domain).arg(error.code));

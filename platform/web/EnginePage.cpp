@@ -384,10 +384,9 @@ void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
 
 // --- Scripts ---
 
-/// What nobody asks for is nothing: the engine would copy the value with all that it leads to, which
-/// can be the whole page.
-void EnginePage::evaluate(const QString& expression,
-                          std::function<void(const QVariant&)> answer) {
+/// What nobody asks for is nothing: the engine would copy the value with all that it leads to,
+/// which can be the whole page.
+void EnginePage::evaluate(const QString& expression, std::function<void(const QVariant&)> answer) {
   const QString script = answer ? expression : expression + "\nvoid 0;";
   steps_.push_back({false, [=, this] {
                       // One that a load overtakes may never be answered.

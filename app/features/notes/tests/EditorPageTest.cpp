@@ -2054,6 +2054,9 @@ TEST_F(EditorPageTest, AComposedWordStandsForItselfWhereverItBegins) {
       {"<div>A|B</div><div>C</div><div>D|E</div>", nothing, "<div>A早上XE</div>"},
       {"<ul><li>|A</li><li>B|</li></ul><div>C</div>", nothing,
        "<ul><li>早上X</li></ul><div>C</div>"},
+      {"<div>A</div><div>B|</div>", [&] { press(Qt::Key_A); }, "<div>早上X</div>"},
+      {R"(<div><img src="http://127.0.0.1:1/p">|</div><div>B</div>)", nothing,
+       R"(<div><img src="http://127.0.0.1:1/p"></div><div>早上X</div><div>B</div>)"},
   };
   /// Some input methods take the proposal away before they write the word.
   for (const bool endsEarly : {false, true}) {

@@ -9,7 +9,7 @@ const {act, completeAct, root, state, view} = require('text');
 
 /** How long the engine may still write after it has said that the word is there. */
 const END_MS = 30;
-/** Of no width. Behind a link, the engine would begin the word twice. */
+/** Of no width. Behind a link, and in a line that has just come, the engine would begin the word twice. */
 const SPACER = '\u200b';
 
 /**
@@ -21,16 +21,18 @@ let word = null;
 
 function beginWord() {
   endWord();
-  const {selection: {$from, $to, empty}, storedMarks: chosen} = state();
+  const {doc, selection: {$from, $to, empty}, storedMarks: chosen} = state();
   const marks = chosen || (empty ? $from.marks() : $from.marksAcross($to)) || Mark.none;
   // The engine would compose around what is selected, or in the line of a picture.
-  if (!$from.sameParent($to)) act(removeSelected);
+  if (!$from.sameParent($to) || !$from.parent.isTextblock) act(removeSelected);
   else if (empty && isBelowPicture($from)) act(tr => tr.split($from.pos));
   const {tr, storedMarks, selection} = state();
-  const isBehindLink = schema.marks.link.isInSet(selection.$from.nodeBefore?.marks || []);
+  const {parent, nodeBefore} = selection.$from;
+  const isInNewLine = tr.doc !== doc && !parent.content.size;
+  const needsSpacer = isInNewLine || !!schema.marks.link.isInSet(nodeBefore?.marks || []);
   word = {from: selection.from, to: selection.to, marks};
-  if (isBehindLink) tr.insertText(SPACER);
-  if (isBehindLink || storedMarks) view.dispatch(tr.setStoredMarks(null));
+  if (needsSpacer) tr.insertText(SPACER);
+  if (needsSpacer || storedMarks) view.dispatch(tr.setStoredMarks(null));
   view.composing = true;
 }
 

@@ -720,9 +720,7 @@ TEST_F(EditorPageTest, OnlyWritingMovesTheLowestLineUp) {
   for (int i = 0; i < 5 && !evaluate(isSelected).toBool();
        ++i) {  // a busy machine parts the clicks
     driver.wait(0.6);
-    driver.tap(lowest);
-    driver.wait(0.15);
-    driver.tap(lowest);
+    driver.tap(lowest, 2);
   }
   EXPECT_TRUE(becomesTrue(isSelected));
   driver.wait(0.6);

@@ -409,6 +409,20 @@ TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {
   EXPECT_TRUE(body().html.contains("theirs")) << html();
 }
 
+TEST_F(EditorPageTest, AnUndoTakesOutNoLineThatOthersHaveWrittenMeanwhile) {
+  screen->startEditing();
+  editor().setContents("<div>milk</div><div><br></div>");
+  const QString known = body().html;
+  type("tea");
+  press(Qt::Key_Return, Qt::NoModifier, "\r");
+  follow("<div>milk</div><div>rice</div><div><br></div>", known);
+  EXPECT_EQ(html(), "<div>milk</div><div>tea</div><div>rice</div><div><br></div>");
+  press(Qt::Key_Z);
+  press(Qt::Key_Z);
+  EXPECT_TRUE(becomesTrue("!zvrichTextField.textContent.includes('tea')"));
+  EXPECT_TRUE(body().html.contains("rice")) << html();
+}
+
 TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
   screen->startEditing();
   for (const QString rest : {"</div><div>three</div>", "</div><hr><div>three</div>"}) {

@@ -8,6 +8,10 @@ const MOST_STEPS = 1000;
 
 const inverted = tr => tr.steps.map((step, i) => step.invert(tr.docs[i])).reverse();
 
+/** How much a step takes out of the text. */
+const sizeOfRemoved = ({slice, from, to, gapFrom = to, gapTo = to}) =>
+    slice ? gapFrom - from + to - gapTo : 0;
+
 /** Letters that were typed or deleted, one after the other, go back together. */
 function kindOf({steps}) {
   const [{slice}] = steps;
@@ -47,7 +51,7 @@ class History {
     this.acts.undo.at(-1)?.steps.unshift(...inverted(tr));
   }
 
-  /** Past what others have written. */
+  /** Past what others have written. A step that would take that out, too, is left out. */
   follow(written) {
     for (const acts of Object.values(this.acts)) {
       let count = acts.reduce((sum, {steps}) => sum + steps.length, 0);
@@ -55,7 +59,8 @@ class History {
       let mapping = written;
       for (const act of [...acts].reverse()) {
         act.steps = act.steps.flatMap(step => {
-          const moved = step.map(mapping);
+          const mapped = step.map(mapping);
+          const moved = mapped && sizeOfRemoved(mapped) <= sizeOfRemoved(step) ? mapped : null;
           const maps = [step.getMap().invert(), ...mapping.maps, ...moved ? [moved.getMap()] : []];
           mapping = new Mapping(maps, moved ? [0, maps.length - 1] : undefined);
           return moved ? [moved] : [];

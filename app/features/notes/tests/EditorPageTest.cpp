@@ -1433,6 +1433,8 @@ TEST_F(EditorPageTest, ANoteKeepsWhatAPageTellsByItsLayout) {
       {"<pre>\n\nA\n</pre>", "<pre>\n\nA\n</pre>"},
       {"<video><source src=\"http://h/v\"></video>",
        "<div><video src=\"http://h/v\" controls=\"\"></video></div>"},
+      {"<audio src=\"http://h/a\">No sound</audio>",
+       "<div><video src=\"http://h/a\" controls=\"\"></video></div>"},
       // Said for each line, it would make the note too long to be saved.
       {"<div style=\"color: red; font-size: 17px\"><p>A</p><h2>B</h2><ul><li>C</li></ul></div>",
        "<div style=\"color: red; font-size: 17px;\"><p>A</p><h2>B</h2><ul><li>C</li></ul></div>"},

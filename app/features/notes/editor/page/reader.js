@@ -122,7 +122,7 @@ class Reader {
     const {whiteSpace} = ownStyle(node);
     if (whiteSpace) at = {...at, isPre: /^(pre|break)/.test(whiteSpace)};
     if (tag === 'BR') this.breakLine(at);
-    else if (tag === 'IMG' || tag === 'VIDEO') this.media(node, at);
+    else if (/^(IMG|VIDEO|AUDIO)$/.test(tag)) this.media(node, at);
     else if (tag === 'INPUT') this.box(node.hasAttribute('checked'), at);
     else if (beginsLine(node)) this.block(node, at);
     else this.words(node, at);
@@ -256,6 +256,7 @@ class Reader {
     return !last || last.type.name === 'break' || (last.isText && last.text.endsWith(' '));
   }
 
+  /** A video plays sound alone, too. */
   media(node, at) {
     const type = node.tagName === 'IMG' ? 'picture' : 'video';
     const attrs = valuesOf(node, attributes[type]);

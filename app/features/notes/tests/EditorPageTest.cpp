@@ -2613,7 +2613,8 @@ TEST_F(RandomWriting, CanAllBeTakenBack) {
     commit("#");  // behind all keys that are still on their way
     ASSERT_TRUE(driver.waitUntil([&] { return text().contains("#"); }, kPatience));
     const std::string done = text().toStdString();
-    EXPECT_EQ(done.find('q'), std::string::npos) << trail << "\nleft " << done;
+    const QString words = text().remove(QRegularExpression("<[^>]*>"));
+    EXPECT_FALSE(words.contains('q')) << trail << "\nleft " << done;
     EXPECT_TRUE(!isGentle || oldLetters() == letters) << trail << "\nlost letters: " << done;
     const auto repeat = [&](Qt::Key key, const std::string& expected) {
       for (int i = 0; i < 4 * kActs; ++i) hit(key, Qt::ControlModifier);

@@ -117,7 +117,7 @@ const nodes = {
   video: media('video', VIDEO, {controls: ''}),
 };
 /** One selects letters, and never an element as such. */
-for (const spec of Object.values(nodes)) spec.selectable = false;
+for (const node of Object.values(nodes)) node.selectable = false;
 
 const marks = {
   link: {

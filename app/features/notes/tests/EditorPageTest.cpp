@@ -2069,6 +2069,7 @@ TEST_F(EditorPageTest, AComposedWordStandsForItselfWhereverItBegins) {
       {"<ul><li>|A</li><li>B|</li></ul><div>C</div>", nothing,
        "<ul><li>早上X</li></ul><div>C</div>"},
       {"<div>A</div><div>B|</div>", [&] { press(Qt::Key_A); }, "<div>早上X</div>"},
+      {R"(<div>A |<a href="http://h/">two</a>| B</div>)", nothing, "<div>A 早上X B</div>"},
       {R"(<div><img src="http://127.0.0.1:1/p">|</div><div>B</div>)", nothing,
        R"(<div><img src="http://127.0.0.1:1/p"></div><div>早上X</div><div>B</div>)"},
   };

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "base/Database.h"
 #include "base/testing/QuietLog.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/Refusal.h"

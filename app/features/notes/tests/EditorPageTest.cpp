@@ -548,25 +548,29 @@ TEST_F(EditorPageTest, WhatIsWrittenBelowAPictureIsALineOfItsOwn) {
   editor().setContents("<div><img src=\"" + picture + "\"></div><div>A</div>", {picture});
   screen->startEditing();
   ASSERT_TRUE(becomesTrue("document.images[0]?.naturalWidth === 320"));
-  driver.tap(editor().webView().convert({100, 100}, nullptr));
+  const auto clickPicture = [&] {
+    driver.tap(editor().webView().convert({100, 100}, nullptr));
+    // Nobody is so quick that a button overtakes the click.
+    EXPECT_TRUE(becomesTrue("getSelection().anchorNode?.contains(document.images[0])"));
+  };
+  clickPicture();
   type("B");
   type("C");
   EXPECT_TRUE(html().ends_with("\"></div><div>BC</div><div>A</div>")) << html();
 
-  driver.tap(editor().webView().convert({100, 100}, nullptr));
-  evaluate("0");
+  clickPicture();
   QInputMethodEvent composing("ni", {});
   ui::KeyTarget::current()->inputMethodEvent(composing);
   type("你");
   type("好");
   EXPECT_TRUE(html().ends_with("\"></div><div>你好</div><div>BC</div><div>A</div>")) << html();
 
-  driver.tap(editor().webView().convert({100, 100}, nullptr));
+  clickPicture();
   editor().execEditCommand(ZVEditCommand::unorderedList);
   type("D");
   EXPECT_TRUE(body().html.contains("\"></div><ul><li>D</li></ul><div>你好")) << html();
 
-  driver.tap(editor().webView().convert({100, 100}, nullptr));
+  clickPicture();
   editor().insertCheckbox(false);
   type("E");
   EXPECT_TRUE(body().html.contains("\"></div><div><input type=\"checkbox\">E")) << html();

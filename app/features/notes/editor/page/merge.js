@@ -111,11 +111,29 @@ function mergedLine(line, ours, theirs) {
 const beginWithEndOf = (line, [first]) =>
     first?.textContent && line?.textContent.endsWith(first.textContent);
 
+/** A line that one side has moved takes over there what the other side has made of it. */
+function followMoves(known, moving, changing) {
+  known.forEach((line, i) => {
+    const changed = changing[i].line;
+    if (moving[i].line || !changed || changed.eq(line) || !line.textContent) return;
+    for (const {added} of moving) {
+      const place = added.findIndex(each => hasSameWords(each, line));
+      if (place < 0) continue;
+      added[place] = mergedLine(line, added[place], changed);
+      changing[i].line = line;
+      return;
+    }
+  });
+}
+
 /** The lines with the changes of both sides; null where both have changed the same words. */
 function merged(known, ours, theirs) {
   const here = changesOf(known, ours);
+  const there = changesOf(known, theirs);
+  followMoves(known, here, there);
+  followMoves(known, there, here);
   const lines = [];
-  for (const [i, {added, line}] of changesOf(known, theirs).entries()) {
+  for (const [i, {added, line}] of there.entries()) {
     const own = here[i];
     const others = added.filter(each => !own.added.some(other => other.eq(each)));
     const isRest = beginWithEndOf(known[i - 1], others);

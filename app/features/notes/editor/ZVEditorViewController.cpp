@@ -39,6 +39,7 @@ ZVEditorViewController::ZVEditorViewController()
   toolbar_->setDelegate(this);
   editButton_->setFont(ui::systemFont(17));
   editButton_->setContentInsets({8, 8, 8, 8});
+  editButton_->setTakesDoubleClicks(false);  // the second click would save at once
   editButton_->sizeToFit();
   editButton_->onTap(weakly([this](ui::Control&) { editAction(); }));
 }

@@ -25,7 +25,9 @@ void warnOfLimit(const QString& lead) {
 SendMessageView::SendMessageView()
     : sendMessageTextView_(std::make_shared<ui::TextView>()),
       noSendedMessageView_(emptyState("输入文字，发送到您的其它设备")),
-      btn_send_(blueButton("发送", weakly([this] { sendClipBoardMessage(); }))) {}
+      btn_send_(blueButton("发送", weakly([this] { sendClipBoardMessage(); }))) {
+  btn_send_->setTakesDoubleClicks(false);  // the second click would find no message
+}
 
 std::shared_ptr<SendMessageView> SendMessageView::make() {
   auto view = std::make_shared<SendMessageView>();

@@ -36,6 +36,7 @@ std::shared_ptr<ui::Button> ZVRichTextViewToolbar::addBarButton(const QString& p
   button->setImage(ui::Image::named(picture + "_click"), ui::ButtonState::highlighted);
   button->setFrame({x, 0, kButtonWidth, kHeight});
   button->setHitInsets({-12, 0, -12, 0});
+  button->setTakesDoubleClicks(false);  // the second click would close the menu
   return button;
 }
 

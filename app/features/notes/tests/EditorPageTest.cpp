@@ -350,7 +350,7 @@ TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
   const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
   const auto list = [&](QStringList items) {
     for (QString& item : items)
-      item = "<div>" + (item[0] == '+' ? ticked + item.mid(1) : box + item) + "</div>";
+      item = "<div>" + (item.startsWith('+') ? ticked + item.mid(1) : box + item) + "</div>";
     return items.join("");
   };
   const struct {

@@ -111,19 +111,34 @@ function mergedLine(line, ours, theirs) {
 const beginWithEndOf = (line, [first]) =>
     first?.textContent && line?.textContent.endsWith(first.textContent);
 
-/** A line that one side has moved takes over there what the other side has made of it. */
+/** Takes a line out of those that have been added, where it has been moved to. */
+function takeMoved(line, changes) {
+  for (const {added} of changes) {
+    const place = added.findIndex(each => hasSameWords(each, line));
+    if (place >= 0) return added.splice(place, 1)[0];
+  }
+  return null;
+}
+
+/**
+ * A line that one side has moved takes over there what the other side has made of it, even if that has moved it,
+ * too. Returns these lines.
+ */
 function followMoves(known, moving, changing) {
+  const places = moving.flatMap(({added}) => added.map((_, place) => ({added, place})));
+  const moved = new Set();
   known.forEach((line, i) => {
-    const changed = changing[i].line;
-    if (moving[i].line || !changed || changed.eq(line) || !line.textContent) return;
-    for (const {added} of moving) {
-      const place = added.findIndex(each => hasSameWords(each, line));
-      if (place < 0) continue;
-      added[place] = mergedLine(line, added[place], changed);
-      changing[i].line = line;
-      return;
-    }
+    if (moving[i].line || !line.content.size) return;
+    const found = places.findIndex(({added, place}) => hasSameWords(added[place], line));
+    if (found < 0) return;
+    const [{added, place}] = places.splice(found, 1);
+    const changed = changing[i].line || takeMoved(line, changing);
+    if (!changed) return;
+    added[place] = mergedLine(line, added[place], changed);
+    moved.add(added[place]);
+    changing[i].line = line;
   });
+  return moved;
 }
 
 /** The lines with the changes of both sides; null where both have changed the same words. */
@@ -131,11 +146,11 @@ function merged(known, ours, theirs) {
   const here = changesOf(known, ours);
   const there = changesOf(known, theirs);
   followMoves(known, here, there);
-  followMoves(known, there, here);
+  const moved = followMoves(known, there, here);
   const lines = [];
   for (const [i, {added, line}] of there.entries()) {
     const own = here[i];
-    const others = added.filter(each => !own.added.some(other => other.eq(each)));
+    const others = added.filter(each => moved.has(each) || !own.added.some(other => other.eq(each)));
     const isRest = beginWithEndOf(known[i - 1], others);
     lines.push(...isRest ? others : [], ...own.added, ...isRest ? [] : others);
     if (i === known.length) break;

@@ -48,8 +48,11 @@ function commonOf(before, after) {
   return end;
 }
 
-function placeOfAlike(line, lines, from, end) {
-  const place = lines.slice(from, Math.min(end, from + FAR)).findIndex(other => isAlike(line, other));
+/** What the line has become. It is none of the other `texts` of before, which has only been moved there. */
+function placeOfAlike(line, texts, lines, from, end) {
+  const isMoved = ({textContent}) => textContent !== line.textContent && texts.has(textContent);
+  const place = lines.slice(from, Math.min(end, from + FAR))
+      .findIndex(other => isAlike(line, other) && !isMoved(other));
   return place < 0 ? place : from + place;
 }
 
@@ -59,11 +62,12 @@ function placeOfAlike(line, lines, from, end) {
  */
 function changesOf(before, after) {
   let common = commonOf(before, after);
+  const texts = new Set(before.map(({textContent}) => textContent));
   let next = 0;  // of `after`
   const changes = before.map((line, i) => {
     let place = common.j;
     if (i === common.i) common = common.next;
-    else place = placeOfAlike(line, after, next, common.j);
+    else place = placeOfAlike(line, texts, after, next, common.j);
     if (place < 0) return {added: [], line: null};
     const added = after.slice(next, place);
     next = place + 1;

@@ -384,36 +384,43 @@ void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
 
 // --- Scripts ---
 
-/// What nobody asks for is nothing: the engine would copy the value with all that it leads to,
-/// which can be the whole page.
 void EnginePage::evaluate(const QString& expression, std::function<void(const QVariant&)> answer) {
-  const QString script = answer ? expression : expression + "\nvoid 0;";
-  steps_.push_back({false, [=, this] {
-                      // One that a load overtakes may never be answered.
-                      const int64_t number = page_->isLoading() ? 0 : ++lastScript_;
-                      page_->runJavaScript(script, [=, this](const QVariant& value) {
-                        scriptsAnswered(number);
-                        if (answer) answer(value);
-                      });
-                    }});
+  steps_.push_back({false, [=, this] { run(expression, answer); }});
   scriptsAnswered(0);
 }
 
 void EnginePage::sendInput(std::function<void(QQuickWidget&)> send) {
   steps_.push_back({true, [this, send = std::move(send)] {
-                      if (QQuickWidget* surface = this->surface()) send(*surface);
+                      QQuickWidget* surface = this->surface();
+                      if (!surface) return;
+                      send(*surface);
+                      run({}, nullptr);
                     }});
   scriptsAnswered(0);
 }
 
-/// Input reaches the page by another road than scripts. Where it overtook them in a page that is
-/// late, a letter typed right behind a click was lost, since nobody could write there yet, and a
-/// button changed the line that was clicked next. So it waits for the scripts before it.
+/// What nobody asks for is nothing: the engine would copy the value with all that it leads to,
+/// which can be the whole page.
+void EnginePage::run(const QString& expression,
+                     const std::function<void(const QVariant&)>& answer) {
+  // One that a load overtakes may never be answered.
+  const int64_t number = page_->isLoading() ? 0 : ++lastScript_;
+  page_->runJavaScript(answer ? expression : expression + "\nvoid 0;",
+                       [=, this](const QVariant& value) {
+                         scriptsAnswered(number);
+                         if (answer) answer(value);
+                       });
+}
+
+/// Input reaches the page by another road than scripts. Where one overtook the other in a page that
+/// is late, letters were lost, and a button changed the line that was clicked next. So each waits
+/// for the other. The page tells only of scripts: an empty one stands for the input before it.
 void EnginePage::scriptsAnswered(int64_t last) {
   lastAnswered_ = std::max(lastAnswered_, last);
-  while (!steps_.empty() && !(steps_.front().isInput && lastAnswered_ < lastScript_)) {
+  while (!steps_.empty() && (steps_.front().isInput == wasInput_ || lastAnswered_ >= lastScript_)) {
     const Step step = std::move(steps_.front());
     steps_.pop_front();
+    wasInput_ = step.isInput;
     step.run();
   }
 }

@@ -71,6 +71,7 @@ class EnginePage : public QObject, public desk::WebPage {
   desk::WebNavigation kindOf(QWebEnginePage::NavigationType type) const;
   void noteInput();
   void sendInput(std::function<void(QQuickWidget&)> send);
+  void run(const QString& expression, const std::function<void(const QVariant&)>& answer);
   void scriptsAnswered(int64_t last);
   bool isExact() const;
   void leaveForOwn();
@@ -98,6 +99,7 @@ class EnginePage : public QObject, public desk::WebPage {
     std::function<void()> run;
   };
   std::deque<Step> steps_;
+  bool wasInput_ = false;  // the last that was sent
   /// The numbers of the last script that the page was given, and of the last that has run.
   int64_t lastScript_ = 0;
   int64_t lastAnswered_ = 0;

@@ -819,16 +819,6 @@ TEST_F(EditorPageTest, WhatWasTypedStaysWhenOneLeavesAPageThatIsLate) {
   EXPECT_TRUE(becomesTrue("zvrichTextField.textContent === 'a'"));
 }
 
-TEST_F(EditorPageTest, ALetterThatTheCallToLeaveHasOvertakenStays) {
-  screen->startEditing();
-  ASSERT_TRUE(becomesTrue("document.hasFocus()"));
-  evaluate("ZVEditor.getField('zvrichTextField').blur()");
-  hit(Qt::Key_A, Qt::NoModifier, "a");
-  editor().resignFirstResponder();
-  EXPECT_TRUE(becomesTrue("document.activeElement === document.body"));
-  EXPECT_EQ(html(), "<div>a</div>");
-}
-
 TEST_F(EditorPageTest, AnUndoTakesNothingBackThatWasWrittenBeforeTheEditorWasLeft) {
   const auto becomes = [&](const std::string& text) {
     return driver.waitUntil([&] { return html() == text; }, kPatience);

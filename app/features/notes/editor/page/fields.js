@@ -53,15 +53,6 @@ const sourcesIn = doc => picturesIn(doc).map(pictures.sourceOf)
     .filter(source => source && !source.startsWith('data:'));
 
 class ContentField extends Field {
-  constructor(node) {
-    super(node);
-    this.hasKeyboard = document.hasFocus();
-    addEventListener('focus', () => void (this.hasKeyboard = true));
-    addEventListener('blur', () => {
-      this.hasKeyboard = false;
-      this.leave();
-    });
-  }
   getHTML() {
     const {doc} = text.state();
     return isBlank(doc) ? '' : htmlOf(doc.content);
@@ -85,18 +76,8 @@ class ContentField extends Field {
     const {doc} = text.state();
     return doc.textBetween(0, doc.content.size, '\n');
   }
-  focus() {
-    this.leave();
-    text.focus();
-  }
-  /** What was typed before may come behind this call, but not behind the news that the keyboard has gone. */
+  focus() { text.focus(); }
   blur() {
-    this.isLeaving = true;
-    if (!this.hasKeyboard) this.leave();
-  }
-  leave() {
-    if (!this.isLeaving) return;
-    this.isLeaving = false;
     text.state();
     super.blur();
     text.endSelection();

@@ -23,11 +23,9 @@ function beginWord() {
   endWord();
   const {doc, selection: {$from, $to, empty}, storedMarks: chosen} = state();
   const marks = chosen || (empty ? $from.marks() : $from.marksAcross($to)) || Mark.none;
-  const isWithinWords = $from.sameParent($to) && $from.parent.isTextblock &&
-      !doc.rangeHasMark($from.pos, $to.pos, schema.marks.link);
   // The engine would compose around what is selected, or in the line of a picture.
-  if (!empty && !isWithinWords) act(removeSelected);
-  else if (empty && isBelowPicture($from)) act(tr => tr.split($from.pos));
+  if (!empty) act(removeSelected);
+  else if (isBelowPicture($from)) act(tr => tr.split($from.pos));
   const {tr, storedMarks, selection} = state();
   const {parent, nodeBefore} = selection.$from;
   const isInNewLine = tr.doc !== doc && !parent.content.size;

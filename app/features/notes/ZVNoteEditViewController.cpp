@@ -488,6 +488,7 @@ void ZVNoteEditViewController::readBodyToSave(ZVEditorField::BodyAnswer answer) 
     readBody(answer);
   };
   calls_.later("save", kSecondsForNews, read);
+  if (ZVEditorField* field = editorView().contentField()) field->endPointing();
   followOtherDevices([self = ui::strong(this), read] {
     if (self->calls_.isPlanned("save")) read();
   });

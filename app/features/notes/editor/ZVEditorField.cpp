@@ -15,14 +15,6 @@ std::optional<EditorBody> bodyOf(const QVariant& answer) {
                     .isAddingPictures = values[3].toBool()};
 }
 
-/// The page says "later" while somebody clicks in it.
-void follow(const EditorPage& page, const QString& expression, ZVEditorField::FollowAnswer answer) {
-  page.ask(expression, [=](const QVariant& value) {
-    if (value != "later") return answer(bodyOf(value), value.toList().value(4).toString());
-    platform::Queue::main().after(kSecondsToLater, [=] { follow(page, expression, answer); });
-  });
-}
-
 }  // namespace
 
 ZVEditorField::ZVEditorField(QString nodeId, EditorPage page)
@@ -50,8 +42,16 @@ void ZVEditorField::readBody(BodyAnswer answer) const {
 
 void ZVEditorField::followHtml(const QString& known, const QString& html,
                                FollowAnswer answer) const {
-  follow(page_, call(R"(followHTML("%1", "%2"))").arg(addSlashes(known), addSlashes(html)),
-         std::move(answer));
+  const QString texts = QString(R"("%1", "%2")").arg(addSlashes(known), addSlashes(html));
+  follow(texts, std::move(answer));
+}
+
+/// The page says "later" while somebody points at something in it.
+void ZVEditorField::follow(const QString& texts, FollowAnswer answer) const {
+  page_.ask(call("followHTML(" + texts + ")"), [=, self = *this](const QVariant& value) {
+    if (value != "later") return answer(bodyOf(value), value.toList().value(4).toString());
+    platform::Queue::main().after(kSecondsToLater, [=] { self.follow({}, answer); });
+  });
 }
 
 void ZVEditorField::strippedHtml(EditorPage::Answer answer) const {

@@ -35,6 +35,8 @@ class ZVEditorField {
   using FollowAnswer =
       std::function<void(const std::optional<EditorBody>& body, const QString& theirs)>;
   void followHtml(const QString& known, const QString& html, FollowAnswer answer) const;
+  /// What others have made waits while somebody selects and clicks in the field, until this call.
+  void endPointing() const { page_.send(call("endPointing()")); }
   void setText(const QString& text);
   void setPlaceholderText(const QString& text);
   void setPlaceholderColor(const QColor& color);
@@ -53,6 +55,7 @@ class ZVEditorField {
  private:
   QString wrappedNodeJavascriptAccessor() const;
   QString call(const QString& method) const;
+  void follow(const QString& texts, FollowAnswer answer) const;
 
   const QString nodeId_;
   const EditorPage page_;

@@ -300,9 +300,24 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenComesBetweenNoTwoClicks) {
   driver.tap(editor().webView().convert({26, 46}, nullptr), 2);
   EXPECT_TRUE(becomesTrue("getSelection().toString() === 'two'"));
   follow(theirs, text);
-  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent.includes('zero')"));
   type("2");
+  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent.includes('zero')"));
   EXPECT_EQ(html(), "<div>zero</div><div>one</div><div>2</div><div>three</div>");
+}
+
+TEST_F(EditorPageTest, WhatOthersHaveWrittenBetweenSelectedLinesIsNotReplaced) {
+  for (const bool isSaved : {false, true}) {
+    editor().setContents("<div>|one</div><div>two|</div><div>three</div>");
+    screen->startEditing();
+    selectBars();
+    follow("<div>one</div><div>new</div><div>two</div><div>three</div>");
+    driver.wait(0.5);
+    isSaved ? editor().contentField()->endPointing() : type("1");
+    EXPECT_TRUE(becomesTrue("zvrichTextField.textContent.includes('new')"));
+    const char* const expected =
+        isSaved ? "<div>one</div><div>new</div><div>two</div>" : "<div>new</div><div>1</div>";
+    EXPECT_EQ(html(), std::string(expected) + "<div>three</div>");
+  }
 }
 
 TEST_F(EditorPageTest, AClickedItemIsCutWholeAlsoWhenOthersWriteAboveIt) {
@@ -315,9 +330,9 @@ TEST_F(EditorPageTest, AClickedItemIsCutWholeAlsoWhenOthersWriteAboveIt) {
   driver.tap(editor().webView().convert({50, 46}, nullptr), 3);
   ASSERT_TRUE(becomesTrue("getSelection().toString() === 'two'"));
   follow("<div>zero</div>" + text, text);
-  ASSERT_TRUE(becomesTrue("zvrichTextField.textContent.includes('zero')"));
   press(Qt::Key_X);
   EXPECT_TRUE(becomesTrue("!zvrichTextField.textContent.includes('two')"));
+  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent.includes('zero')"));
   EXPECT_EQ(html(), ("<div>zero</div><div>" + box + "one</div><div>end</div>").toStdString());
 }
 
@@ -1738,11 +1753,14 @@ TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {
   EXPECT_EQ(editor().selected().linkURL, "http://h/~a?b=c");
   EXPECT_EQ(editor().selected().linkTitle, "A b");
 
-  evaluate("getSelection().selectAllChildren(document.querySelector('b'))");
+  const auto isInBold = [&] {  // the page passes over a selection that comes while it gets the keys
+    evaluate("getSelection().selectAllChildren(document.querySelector('b'))");
+    return !editor().isSelectionALink();
+  };
+  ASSERT_TRUE(driver.waitUntil(isInBold, kPatience));
   driver.tap(ui::picture("note_font_normal"));
   EXPECT_TRUE(driver.waitUntil([&] { return isMarked("note_font_strong"); }, kPatience));
   EXPECT_FALSE(isMarked("note_font_italic"));
-  EXPECT_FALSE(editor().isSelectionALink());
   driver.tap(ui::picture("note_group_normal"));
   EXPECT_TRUE(driver.waitUntil([&] { return isMarked("note_group_like_num"); }, kPatience));
   EXPECT_FALSE(driver.sees(ui::picture("note_font_strong")));
@@ -2082,6 +2100,7 @@ TEST_F(EditorPageTest, AComposedWordStandsForItselfWhereverItBegins) {
       {"<div>A|</div>", [&] { press(Qt::Key_B); }, "<div>A<b>早上X</b></div>"},
       {"<div>A |two| B</div>", nothing, "<div>A 早上X B</div>"},
       {"<div>A <b>|two|</b></div>", nothing, "<div>A <b>早上X</b></div>"},
+      {"<div>A <b>|two</b> B| C</div>", nothing, "<div>A <b>早上X</b> C</div>"},
       {"<div>A|B</div><div>C</div><div>D|E</div>", nothing, "<div>A早上XE</div>"},
       {"<ul><li>|A</li><li>B|</li></ul><div>C</div>", nothing,
        "<ul><li>早上X</li></ul><div>C</div>"},

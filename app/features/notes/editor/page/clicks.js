@@ -10,14 +10,24 @@ const {act, endSelection, focus, root, select, selectBetween, state, view} = req
 /** How far from a letter a click still means it. */
 const NEAR = 8;
 
-/** The longest from one click to the next of the same act. */
-const BETWEEN_CLICKS_MS = 600;
+/** The longest from one click to the next of those who tick several items. */
+const BETWEEN_CLICKS_MS = 2500;
 
-let pressedAt = -Infinity;
+let pressed = {at: -Infinity, y: 0};
 for (const type of ['pointerdown', 'pointermove']) {
-  addEventListener(type, ({buttons}) => void (buttons && (pressedAt = performance.now())), true);
+  addEventListener(type, ({buttons, clientY}) => {
+    if (buttons) pressed = {at: performance.now(), y: clientY};
+  }, true);
 }
-const isClicking = () => performance.now() - pressedAt < BETWEEN_CLICKS_MS;
+/** Where lines came in, the next click would meet another one, and the next letter replace what came. */
+const isPointing = () => performance.now() - pressed.at < BETWEEN_CLICKS_MS ||
+    (document.hasFocus() && !state().selection.empty);
+function endPointing() {
+  pressed.at = -Infinity;
+  endSelection();
+}
+/** The line that was clicked last, or what is there now. */
+const lineInHand = () => document.elementFromPoint(innerWidth / 2, pressed.y);
 
 const placeOf = ({clientX, clientY}) => view.posAtCoords({left: clientX, top: clientY});
 
@@ -88,12 +98,6 @@ function selectLine(event) {
 }
 /** Who copies a line that was clicked means it with its end. */
 const isLineClicked = selection => !!clickedLine?.eq(selection) && selection.$from.parent.type === LINE;
-/** It stays so where others write around it. */
-function keepClickedLine(change) {
-  const isClicked = isLineClicked(state().selection);
-  change();
-  if (isClicked) clickedLine = state().selection;
-}
 
 /** A click on a picture puts the caret behind it. The menu of the right button is for what is selected. */
 function leavePicture(_, pos, node, place, {button}) {
@@ -133,9 +137,10 @@ root.addEventListener('click', event => {
 });
 
 module.exports = {
-  isClicking,
+  endPointing,
   isLineClicked,
-  keepClickedLine,
+  isPointing,
+  lineInHand,
   handleClickOn: leavePicture,
   handleDoubleClickOn: leavePicture,
   handleTripleClickOn: leavePicture,

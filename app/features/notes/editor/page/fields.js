@@ -1,7 +1,7 @@
 // The two fields of the page, as the app calls them.
 'use strict';
 
-const {isClicking, keepClickedLine} = require('clicks');
+const {endPointing, isPointing, lineInHand} = require('clicks');
 const {element} = require('inert');
 const {changeTo, merged} = require('merge');
 const {isBlank, picturesIn} = require('note');
@@ -84,23 +84,28 @@ class ContentField extends Field {
   }
   setEditable(isEditable) { text.setEditable(isEditable); }
 
+  /** The text is about to be saved: see `followHTML`. */
+  endPointing() { endPointing(); }
+
   /**
    * Takes in what others have made of the text that was known, beside what has been written here since. Gives
-   * the body, and their text as this page writes it; null where both have changed the same words. Between
-   * two clicks it is too early: the second one would meet another word.
+   * the body, and their text as this page writes it; null where both have changed the same words. While somebody
+   * points at something it is too early. Then a call without texts goes on with these.
    */
-  followHTML(known, html) {
-    if (isClicking()) return 'later';
+  followHTML(known = this.later.known, html = this.later.html) {
+    this.later = {known, html};
+    if (isPointing()) return 'later';
+    text.endSelection();
     const linesOf = doc => doc.content.content;
     const theirs = noteOf(html);
     const {doc, tr} = text.state();
     if (text.view.composing) return null;  // the word would be torn apart
     const lines = merged(linesOf(noteOf(known)), linesOf(doc), linesOf(theirs));
     if (!lines) return null;
-    const highest = document.elementFromPoint(innerWidth / 2, 0);
-    const top = highest?.getBoundingClientRect().top;
-    keepClickedLine(() => text.changeByOthers(changeTo(tr, lines)));
-    if (highest?.isConnected) scrollBy(0, highest.getBoundingClientRect().top - top);
+    const line = lineInHand();
+    const top = line?.getBoundingClientRect().top;
+    text.changeByOthers(changeTo(tr, lines));
+    if (line?.isConnected) scrollBy(0, line.getBoundingClientRect().top - top);
     return [...this.getBody(), isBlank(theirs) ? '' : htmlOf(theirs.content)];
   }
 }

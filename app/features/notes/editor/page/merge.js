@@ -179,7 +179,7 @@ function changeLine(tr, pos, before, after) {
 /** Makes them the text. What is the same stays, with the caret in it. */
 function changeTo(tr, lines) {
   const before = tr.doc.content.content;
-  const {$anchor, $head} = tr.selection;
+  const {pos, parentOffset} = tr.selection.$head;
   let [from, to] = [0, 0];  // of the lines that have gone, in whose place others come
   changesOf(before, lines).forEach(({added, line}, i) => {
     const former = before[i];
@@ -190,8 +190,8 @@ function changeTo(tr, lines) {
     from = to = from + (line ? line.nodeSize : 0);
   });
   // In front of what they have written behind the caret.
-  const moved = ({pos, parentOffset}) => tr.doc.resolve(tr.mapping.map(pos, parentOffset ? -1 : 1));
-  return tr.setSelection(TextSelection.between(moved($anchor), moved($head)));
+  const caret = tr.doc.resolve(tr.mapping.map(pos, parentOffset ? -1 : 1));
+  return tr.setSelection(TextSelection.between(caret, caret));
 }
 
 module.exports = {merged, changeTo};

@@ -100,8 +100,12 @@ class PictureGrid final : public ui::ViewController,
     hint->setCenter(view()->bounds().center());
   }
 
+  /// First the answer: what is typed while this slides away belongs behind the picture.
   void close(const AssetPtr& asset) {
-    if (const auto done = std::exchange(done_, nullptr)) dismiss(true, [=] { done(asset); });
+    const auto done = std::exchange(done_, nullptr);
+    if (!done) return;
+    done(asset);
+    dismiss(true);
   }
 
   int numberOfItemsInSection(ui::CollectionView&, int) override {

@@ -56,8 +56,9 @@ void ZVEditorViewController::viewDidLoad() {
 }
 
 void ZVEditorViewController::viewWillAppear(bool) {
-  // What is typed before the page has loaded belongs to the body, too.
-  if (editing_ && !didFinishLoadingEditor_ && !view()->hasFocus()) editorView_->takeKeys();
+  // What is typed before the page has loaded, or while another screen slides away, belongs to the
+  // body, too.
+  if (editing_ && !view()->hasFocus()) editorView_->takeKeys();
 }
 
 void ZVEditorViewController::viewDidAppear(bool) {

@@ -834,6 +834,20 @@ TEST_F(EditorPageTest, WhatWasTypedStaysWhenOneLeavesAPageThatIsLate) {
   EXPECT_TRUE(becomesTrue("zvrichTextField.textContent === 'a'"));
 }
 
+TEST_F(EditorPageTest, WhatIsTypedWhileAScreenAboveSlidesAwayStays) {
+  screen->startEditing();
+  type("A");
+  const auto above = std::make_shared<ui::ViewController>();
+  screen->present(above, true);
+  driver.wait(1);
+  above->dismiss(true);
+  ASSERT_TRUE(ui::KeyTarget::current());
+  hit(Qt::Key_B, Qt::NoModifier, "b");
+  driver.wait(1);
+  type("C");
+  EXPECT_EQ(html(), "<div>AbC</div>");
+}
+
 TEST_F(EditorPageTest, AnUndoTakesNothingBackThatWasWrittenBeforeTheEditorWasLeft) {
   const auto becomes = [&](const std::string& text) {
     return driver.waitUntil([&] { return html() == text; }, kPatience);
@@ -2106,6 +2120,10 @@ TEST_F(EditorPageTest, AComposedWordStandsForItselfWhereverItBegins) {
        "<ul><li>早上X</li></ul><div>C</div>"},
       {"<div>A</div><div>B|</div>", [&] { press(Qt::Key_A); }, "<div>早上X</div>"},
       {R"(<div>A |<a href="http://h/">two</a>| B</div>)", nothing, "<div>A 早上X B</div>"},
+      {R"(<div><input type="checkbox" checked="checked">A<img src="http://127.0.0.1:1/p">|</div>)",
+       nothing,
+       R"(<div><input type="checkbox" checked="checked">A<img src="http://127.0.0.1:1/p"></div>)"
+       R"(<div><input type="checkbox">早上X</div>)"},
       {R"(<div><img src="http://127.0.0.1:1/p">|</div><div>B</div>)", nothing,
        R"(<div><img src="http://127.0.0.1:1/p"></div><div>早上X</div><div>B</div>)"},
   };

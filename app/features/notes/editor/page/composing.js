@@ -2,7 +2,7 @@
 'use strict';
 
 const {Mark} = require('prosemirror-model');
-const {removeSelected} = require('edits');
+const {removeSelected, splitLine} = require('edits');
 const {schema} = require('note');
 const {isBelowPicture} = require('selection');
 const {act, completeAct, root, state, view} = require('text');
@@ -25,7 +25,7 @@ function beginWord() {
   const marks = chosen || (empty ? $from.marks() : $from.marksAcross($to)) || Mark.none;
   // The engine would compose around what is selected, or in the line of a picture.
   if (!empty) act(removeSelected);
-  else if (isBelowPicture($from)) act(tr => tr.split($from.pos));
+  else if (isBelowPicture($from)) act(splitLine);
   const {tr, storedMarks, selection} = state();
   const {parent, nodeBefore} = selection.$from;
   const isInNewLine = tr.doc !== doc && !parent.content.size;
@@ -63,7 +63,7 @@ root.addEventListener('compositionend', () => {
 });
 
 function handleTextInput({state: {doc}}, from, to, text) {
-  return from === to && isBelowPicture(doc.resolve(from)) && act(tr => tr.split(from).insertText(text));
+  return from === to && isBelowPicture(doc.resolve(from)) && act(tr => splitLine(tr).insertText(text));
 }
 
 module.exports = {handleTextInput, handleChange};

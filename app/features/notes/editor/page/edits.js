@@ -111,6 +111,21 @@ function partLines(tr) {
 
 // --- Putting in ---
 
+/** What Return makes of the line of the caret. */
+function splitLine(tr, {storedMarks} = {}) {
+  const {$from} = tr.selection;
+  const {parent: {attrs, content}, parentOffset} = $from;
+  const isAtEnd = parentOffset === content.size;
+  const next = {...attrs, number: null, box: attrs.box === null ? null : false};
+  // In front of an item, which may be done, it makes room for another one.
+  if (!parentOffset && !isAtEnd) return tr.insert($from.before(), LINE.create(next));
+  // Below a heading, and below what came with a look of its own, goes on the note's own text.
+  if (isAtEnd && !attrs.list) Object.assign(next, {tag: attrs.tag === 'p' ? 'p' : 'div', style: ''});
+  const marks = (storedMarks || $from.marks()).filter(({type}) => !['format', 'link'].includes(type.name));
+  tr.split($from.pos, 1, [{type: LINE, attrs: next}]);
+  return marks.length || !isAtEnd ? tr.setStoredMarks(marks) : tr;
+}
+
 /** In a list, lines become items, with a check box if it has them. */
 function asItems(blocks, {attrs: {list, depth, box}, content}) {
   const boxOf = (own, i) => {
@@ -208,4 +223,6 @@ function insertMedia(tr, nodes) {
   return nearest(tr, end, 1);
 }
 
-module.exports = {removeSelected, removeLine, joinLines, partCode, partLines, insertBlocks, insertMedia};
+module.exports = {
+  removeSelected, removeLine, splitLine, joinLines, partCode, partLines, insertBlocks, insertMedia,
+};

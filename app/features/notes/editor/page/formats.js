@@ -2,7 +2,7 @@
 'use strict';
 
 const {schema} = require('note');
-const {partCode} = require('edits');
+const {partCode, splitLine} = require('edits');
 const {linesIn, everyLine, hasMark, linkAt, isBelowPicture} = require('selection');
 const {act, state} = require('text');
 
@@ -11,7 +11,7 @@ const {act, state} = require('text');
 /** `change` gives the new facts of a line for its old ones. */
 const changeLines = change => act(tr => {
   const {empty, $from} = tr.selection;
-  if (empty && isBelowPicture($from)) tr.split($from.pos);
+  if (empty && isBelowPicture($from)) splitLine(tr);
   partCode(tr);
   for (const {node, pos} of linesIn(tr)) {
     tr.setNodeMarkup(pos, null, {...node.attrs, ...change(node.attrs)});

@@ -3,7 +3,7 @@
 
 const {AllSelection} = require('prosemirror-state');
 const {schema, LINE, CODE, isPlain} = require('note');
-const {removeSelected, joinLines} = require('edits');
+const {removeSelected, splitLine, joinLines} = require('edits');
 const {moveItems, toggleMark} = require('formats');
 const {linesIn, everyLine} = require('selection');
 const {act, state, turn} = require('text');
@@ -26,25 +26,11 @@ function leaveList(tr) {
   return tr.setNodeMarkup($from.before(), null, {...attrs, number: null, ...outer});
 }
 
-function splitLine(tr, storedMarks) {
-  const {$from} = tr.selection;
-  const {parent: {attrs, content}, parentOffset} = $from;
-  const isAtEnd = parentOffset === content.size;
-  const next = {...attrs, number: null, box: attrs.box === null ? null : false};
-  // In front of an item, which may be done, it makes room for another one.
-  if (!parentOffset && !isAtEnd) return tr.insert($from.before(), LINE.create(next));
-  // Below a heading, and below what came with a look of its own, goes on the note's own text.
-  if (isAtEnd && !attrs.list) Object.assign(next, {tag: attrs.tag === 'p' ? 'p' : 'div', style: ''});
-  const marks = (storedMarks || $from.marks()).filter(({type}) => !['format', 'link'].includes(type.name));
-  tr.split($from.pos, 1, [{type: LINE, attrs: next}]);
-  return marks.length || !isAtEnd ? tr.setStoredMarks(marks) : tr;
-}
-
-const pressReturn = ({shiftKey}) => act((tr, {storedMarks}) => {
+const pressReturn = ({shiftKey}) => act((tr, before) => {
   const {parent} = removeSelected(tr).selection.$from;
   if (parent.type === CODE) return breakCode(tr);
   if (shiftKey) return tr.replaceSelectionWith(schema.node('break'));
-  return parent.content.size || isPlain(parent) ? splitLine(tr, storedMarks) : leaveList(tr);
+  return parent.content.size || isPlain(parent) ? splitLine(tr, before) : leaveList(tr);
 });
 
 // --- Deleting ---

@@ -320,6 +320,28 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenBetweenSelectedLinesIsNotReplaced) {
   }
 }
 
+TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhenTheHandSetOut) {
+  const QString box = "<input type=\"checkbox\">";
+  const QString text = "<div>" + box + "one</div><div>" + box + "two</div><div>three</div>";
+  const QString click =
+      "ZVEditor.getField('zvrichTextField').followHTML('%1', '%2');"
+      "for (const [type, Kind] of [['pointerdown', PointerEvent], ['click', MouseEvent]])"
+      "  document.elementFromPoint(%3, %4).dispatchEvent(new Kind(type,"
+      "      {bubbles: true, cancelable: true, clientX: %3, clientY: %4, buttons: 1}))";
+  screen->startEditing();
+  editor().setContents(text);
+  evaluate(click.arg(text, "<div>zero</div>" + text).arg(20).arg(46));
+  const QString ticked =
+      QString(text).replace(box + "two", "<input type=\"checkbox\" checked=\"checked\">two");
+  EXPECT_EQ(html(), ("<div>zero</div>" + ticked).toStdString());
+
+  editor().setContents(text);
+  evaluate("ZVEditor.getField('zvrichTextField').endPointing()");
+  evaluate(click.arg(text, "<div>zero</div>" + text).arg(200).arg(72));
+  type("|");
+  EXPECT_EQ(html(), "<div>zero</div>" + QString(text).replace("three", "three|").toStdString());
+}
+
 TEST_F(EditorPageTest, AClickedItemIsCutWholeAlsoWhenOthersWriteAboveIt) {
   const QString box = "<input type=\"checkbox\">";
   const QString text = "<div>" + box + "one</div><div>" + box + "two</div><div>end</div>";

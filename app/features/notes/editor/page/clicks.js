@@ -12,13 +12,14 @@ const NEAR = 8;
 
 /** The longest from one click to the next of those who tick several items. */
 const BETWEEN_CLICKS_MS = 2500;
+/** How long a hand is on its way to what one has seen. */
+const REACH_MS = 400;
 
-let pressed = {at: -Infinity, y: 0};
-for (const type of ['pointerdown', 'pointermove']) {
-  addEventListener(type, ({buttons, clientY}) => {
-    if (buttons) pressed = {at: performance.now(), y: clientY};
-  }, true);
-}
+/** The last press: when and where, and how far the lines there have moved while the hand was on its way. */
+let pressed = {at: -Infinity, y: 0, shift: 0};
+/** Where the lines stood before others' came in between. */
+let seen = {until: 0, lines: []};
+
 /** Where lines came in, the next click would meet another one, and the next letter replace what came. */
 const isPointing = () => performance.now() - pressed.at < BETWEEN_CLICKS_MS ||
     (document.hasFocus() && !state().selection.empty);
@@ -26,8 +27,39 @@ function endPointing() {
   pressed.at = -Infinity;
   endSelection();
 }
-/** The line that was clicked last, or what is there now. */
-const lineInHand = () => document.elementFromPoint(innerWidth / 2, pressed.y);
+
+function shiftAt(y) {
+  if (performance.now() > seen.until) return 0;
+  const line = seen.lines.findLast(({node, top}) => top <= y && node.isConnected);
+  return line ? line.node.getBoundingClientRect().top - line.top : 0;
+}
+/** Lets others' lines come in. What was clicked last stays where it is, if the page can be scrolled. */
+function moveLines(change) {
+  const lines = [...root.children].map(node => ({node, top: node.getBoundingClientRect().top}));
+  change();
+  seen = {until: performance.now() + REACH_MS, lines};
+  scrollBy(0, shiftAt(pressed.y));
+}
+
+addEventListener('pointerdown', ({clientY: y}) => {
+  pressed = {at: performance.now(), y, shift: shiftAt(y)};
+}, true);
+addEventListener('pointermove', ({buttons, clientY: y}) => {
+  if (buttons) Object.assign(pressed, {at: performance.now(), y});
+}, true);
+/** A click means what stood there when the hand set out. */
+addEventListener('click', event => {
+  const {clientX, clientY, detail} = event;
+  const y = clientY + pressed.shift;
+  if (y === clientY) return;
+  pressed.shift = 0;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  const place = placeOf({clientX, clientY: y});
+  if (place) selectBetween(place.pos);
+  document.elementFromPoint(clientX, y)?.dispatchEvent(
+      new MouseEvent('click', {bubbles: true, cancelable: true, clientX, clientY: y, detail}));
+}, true);
 
 const placeOf = ({clientX, clientY}) => view.posAtCoords({left: clientX, top: clientY});
 
@@ -140,7 +172,7 @@ module.exports = {
   endPointing,
   isLineClicked,
   isPointing,
-  lineInHand,
+  moveLines,
   handleClickOn: leavePicture,
   handleDoubleClickOn: leavePicture,
   handleTripleClickOn: leavePicture,

@@ -1,7 +1,7 @@
 // The two fields of the page, as the app calls them.
 'use strict';
 
-const {endPointing, isPointing, lineInHand} = require('clicks');
+const {endPointing, isPointing, moveLines} = require('clicks');
 const {element} = require('inert');
 const {changeTo, merged} = require('merge');
 const {isBlank, picturesIn} = require('note');
@@ -102,10 +102,7 @@ class ContentField extends Field {
     if (text.view.composing) return null;  // the word would be torn apart
     const lines = merged(linesOf(noteOf(known)), linesOf(doc), linesOf(theirs));
     if (!lines) return null;
-    const line = lineInHand();
-    const top = line?.getBoundingClientRect().top;
-    text.changeByOthers(changeTo(tr, lines));
-    if (line?.isConnected) scrollBy(0, line.getBoundingClientRect().top - top);
+    moveLines(() => text.changeByOthers(changeTo(tr, lines)));
     return [...this.getBody(), isBlank(theirs) ? '' : htmlOf(theirs.content)];
   }
 }

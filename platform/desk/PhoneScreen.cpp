@@ -72,6 +72,14 @@ std::optional<Key> editorKey(const QKeyEvent& event) {
   return key == keys.end() ? std::nullopt : std::optional(*key);
 }
 
+/// Some are held for the next key, which may be the input method's.
+bool isModifier(const QKeyEvent& event) {
+  static const QSet<int> keys{Qt::Key_Shift,   Qt::Key_Control,  Qt::Key_Alt,
+                              Qt::Key_AltGr,   Qt::Key_Meta,     Qt::Key_Super_L,
+                              Qt::Key_Super_R, Qt::Key_CapsLock, Qt::Key_NumLock};
+  return keys.contains(event.key());
+}
+
 /// Keys that mean something else while a text has the keyboard.
 bool navigateWithoutText(const QKeyEvent& event) {
   static const QHash<int, ui::ScrollKey> scrollKeys{
@@ -331,7 +339,9 @@ void PhoneScreen::inputStateChanged() {
   updateMicroFocus();
 }
 
+/// One that the input method leaves to the text, such as Ctrl+V, acts behind the word.
 void PhoneScreen::keyPressEvent(QKeyEvent* event) {
+  if (!proposal_.isEmpty() && !isModifier(*event)) endComposition();
   if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->keyEvent(*event);
   ui::TextInput* input = ui::TextInput::current();
   if (!input) return QWidget::keyPressEvent(event);

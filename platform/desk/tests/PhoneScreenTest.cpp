@@ -211,6 +211,24 @@ TEST_F(Desk, ATapEndsWhatIsBeingComposed) {
   EXPECT_EQ(page->text, "wan le") << "once";
 }
 
+/// Else the input method goes on with a word that the page has ended, and writes it once more.
+TEST_F(Desk, AKeyThatIsNoneOfTheInputMethodsEndsWhatIsBeingComposed) {
+  field->becomeFocus();
+  QInputMethodEvent composing("wan le", {});
+  QApplication::sendEvent(&widget, &composing);
+  key(Qt::Key_Control, Qt::ControlModifier);
+  EXPECT_TRUE(field->editor().isComposing()) << "the next one may be the input method's";
+  key(Qt::Key_A, Qt::ControlModifier);
+  EXPECT_FALSE(field->editor().isComposing());
+  EXPECT_EQ(field->editor().selectedText(), "wan le");
+
+  const auto page = window->add(std::make_shared<Page>());
+  page->becomeFocus();
+  QApplication::sendEvent(&widget, &composing);
+  key(Qt::Key_V, Qt::ControlModifier);
+  EXPECT_EQ(page->text, "wan le");
+}
+
 TEST_F(Desk, ARightClickOffersTheClipboard) {
   const auto choose = [&](const QString& title) {
     const QPoint at(150, 90);

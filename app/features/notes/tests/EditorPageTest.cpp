@@ -504,6 +504,49 @@ TEST_F(EditorPageTest, AWordThatIsDeletedLeavesTheSpacesAroundIt) {
   }
 }
 
+TEST_F(EditorPageTest, TwoClicksSelectTheWordBelowThem) {
+  const QString picture = photo();
+  const struct {
+    QString text;
+    const char* letter;
+    const char* word;
+  } kCases[] = {
+      {"<div>我们今天吃饭</div>", "们", "我们"},
+      {"<div>我们今天吃饭</div>", "今", "今天"},
+      {"<div>我们今天吃饭</div><div>B</div>", "饭", "吃饭"},
+      {"<div>sun下午ok,机场</div>", "n", "sun"},
+      {"<div>sun下午ok,机场 B</div>", "场", "机场"},
+      {"<div>我<b>们</b><a href=\"http://127.0.0.1:1/\">今</a>天</div>", "们", "我们"},
+      {"<div>I don't, you 𠀀B</div>", "t", "don't"},
+      {"<div>早上😀下午</div>", "上", "早上"},
+      {"<div>早上<img src=\"" + picture + "\">下午</div>", "上", "早上"},
+      {"<div>，" + QString("早上").repeated(10) + "我们</div>", "我", "我们"},  // below
+  };
+  screen->startEditing();
+  for (const auto& [text, letter, word] : kCases) {
+    editor().setContents(text, {picture});
+    for (const double share : {0.1, 0.4, 0.6, 0.9}) {
+      const QVariantList place =
+          evaluate(QString("{ const texts = document.createTreeWalker(zvrichTextField, 4);"
+                           "while (!texts.nextNode().data.includes('%1'));"
+                           "const range = document.createRange(); const node = texts.currentNode;"
+                           "range.setStart(node, node.data.indexOf('%1'));"
+                           "range.setEnd(node, range.startOffset + 1);"
+                           "const {x, y, width, height} = range.getBoundingClientRect();"
+                           "[x + width * %2, y + height / 2] }")
+                       .arg(letter)
+                       .arg(share))
+              .toList();
+      driver.wait(0.6);  // else the clicks count with those before
+      driver.tap(editor().webView().convert({place[0].toDouble(), place[1].toDouble()}, nullptr),
+                 2);
+      driver.wait(0.3);
+      const QString selected = evaluate("getSelection().toString()").toString();
+      EXPECT_EQ(selected.toStdString(), word) << letter << " at " << share;
+    }
+  }
+}
+
 TEST_F(EditorPageTest, TheLastItemStaysOneWhereItIsMoved) {
   const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
   for (const auto& [text, moved] :

@@ -82,8 +82,10 @@ function tick(line) {
   }, {showsCaret: false});
 }
 
+let dragStart = null;
 /** Where editing will begin when the click has ended: the engine leaves the caret where it was. */
 root.addEventListener('pointerdown', event => {
+  dragStart = event;
   if (view.hasFocus()) return;
   const line = lineOfBox(event);
   const place = !line && event.target.closest('a') && placeOf(event);
@@ -93,21 +95,36 @@ root.addEventListener('pointerdown', event => {
 
 // --- Words and lines ---
 
-/** On the right half of a word's last letter, the engine selects what follows it, and beside it the line end. */
+const words = new Intl.Segmenter('zh', {granularity: 'word'});
+
+/** Below 0 for a click on what stands there. */
+function distanceTo({clientX, clientY}, from, to) {
+  const range = document.createRange();
+  const [start, end] = [view.domAtPos(from, 1), view.domAtPos(to, -1)];
+  range.setStart(start.node, start.offset);
+  range.setEnd(end.node, end.offset);
+  return Math.min(...Array.from(range.getClientRects(), ({left, right, top, bottom}) =>
+      Math.max(left - clientX, clientX - right, top - clientY, clientY - bottom)));
+}
+/** For a click on the right half of a word's last letter, the engine selects what follows it. */
 function selectWord(event) {
-  const {doc, selection: {from, to, empty, $from, $to}} = state();
+  const {doc} = state();
   const place = placeOf(event);
-  const isWord = $from.sameParent($to) && /\S/.test(doc.textBetween(from, to));
-  if (empty || !place || isWord) return;
-  const {pos} = place;
-  const $pos = doc.resolve(pos);
-  if (!$pos.parent.isTextblock) return;
+  const $pos = place && doc.resolve(place.pos);
+  const isDrag = Math.hypot(event.clientX - dragStart.clientX, event.clientY - dragStart.clientY) > NEAR;
+  if (isDrag || !$pos?.parent.isTextblock) return;
   const {parent, parentOffset} = $pos;
-  const [word] = /\S*$/.exec(parent.textBetween(0, parentOffset, '', ' '));
-  // In the middle of the last letter, the engine's two answers part.
-  const [rest] = word ? /^\S*/.exec(parent.textBetween(parentOffset, parent.content.size, '', ' ')) : [''];
-  const isBeside = event.clientX > view.coordsAtPos(pos, -1).right + NEAR;
-  selectBetween(isBeside ? pos : pos - word.length, pos + rest.length);
+  const line = words.segment(parent.textBetween(0, parent.content.size, '', ' '));
+  let nearest = {from: $pos.pos, to: $pos.pos, distance: NEAR};
+  for (const offset of [parentOffset - 1, parentOffset]) {
+    const word = line.containing(offset);
+    if (!word?.segment.trim()) continue;
+    const from = $pos.start() + word.index;
+    const to = from + word.segment.length;
+    const distance = distanceTo(event, from, to);
+    if (distance < nearest.distance) nearest = {from, to, distance};
+  }
+  selectBetween(nearest.from, nearest.to);
 }
 
 /** The last line that three clicks have selected. */
@@ -141,9 +158,10 @@ function leavePicture(_, pos, node, place, {button}) {
 }
 
 /** Below the text, the second click would select its last word, and the next letter replace it. */
+const isBelow = ({detail, clientY}) =>
+    detail > 1 && clientY > root.lastChild.getBoundingClientRect().bottom;
 function mousedown(_, event) {
-  const isBelow = event.detail > 1 && event.clientY > root.lastChild.getBoundingClientRect().bottom;
-  const isTaken = isBelow || !!lineOfBox(event);
+  const isTaken = isBelow(event) || !!lineOfBox(event);
   if (isTaken) event.preventDefault();
   return isTaken;
 }
@@ -151,9 +169,9 @@ function mousedown(_, event) {
 root.addEventListener('click', event => {
   const {target, detail} = event;
   const isPicture = target.matches('img');
-  if (detail === 2 && !isPicture) selectWord(event);
-  if (detail === 3 && !isPicture) selectLine(event);
   const line = lineOfBox(event);
+  if (detail === 2 && !isPicture && !line && !isBelow(event)) selectWord(event);
+  if (detail === 3 && !isPicture) selectLine(event);
   const link = target.closest('a');
   if (link) event.preventDefault();
   if (line) {

@@ -2224,6 +2224,33 @@ TEST_F(EditorPageTest, AComposedWordStandsForItselfWhereverItBegins) {
   EXPECT_EQ(html(), "<div>A早</div><div><b>B</b></div><div>C</div>");
 }
 
+TEST_F(EditorPageTest, AKeyRightBehindAComposedWordIsAnActOfItsOwn) {
+  QApplication::clipboard()->setText("X");
+  screen->startEditing();
+  for (const QString text : {R"(<div><a href="http://h/">A</a>|</div>)", "<div><b>A|</b></div>"}) {
+    editor().setContents(text);
+    selectBars();
+    const QString before = body().html;
+    evaluate("0");
+    compose("zao");
+    driver.wait(0.05);
+    commit("早");
+    hit(Qt::Key_V, Qt::ControlModifier);
+    ASSERT_TRUE(driver.waitUntil([&] { return body().html.contains("早X"); }, 10)) << html();
+    driver.wait(0.1);
+    const QString after = body().html;
+    const QString word = QString(after).remove("X");
+    for (const QString& state : {word, before}) {
+      press(Qt::Key_Z);
+      EXPECT_TRUE(driver.waitUntil([&] { return body().html == state; }, 3)) << html();
+    }
+    for (const QString& state : {word, after}) {
+      press(Qt::Key_Y);
+      EXPECT_TRUE(driver.waitUntil([&] { return body().html == state; }, 3)) << html();
+    }
+  }
+}
+
 TEST_F(EditorPageTest, AClickThatEndsAComposedWordLeavesTheLookOfTheOthers) {
   screen->startEditing();
   const QString rest = R"( <a href="http://h/">B</a></div><div><b>C</b></div>)";

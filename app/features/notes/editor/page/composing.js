@@ -61,6 +61,8 @@ root.addEventListener('compositionend', () => {
   const ended = word;
   setTimeout(() => ended === word && endWord(), END_MS);
 });
+// What a key does then is another act.
+root.addEventListener('keydown', () => view.composing || endWord(), true);
 
 function handleTextInput({state: {doc}}, from, to, text) {
   return from === to && isBelowPicture(doc.resolve(from)) && act(tr => splitLine(tr).insertText(text));

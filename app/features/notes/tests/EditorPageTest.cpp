@@ -340,6 +340,15 @@ TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhenTheHandSetOut) {
   evaluate(click.arg(text, "<div>zero</div>" + text).arg(200).arg(72));
   type("|");
   EXPECT_EQ(html(), "<div>zero</div>" + QString(text).replace("three", "three|").toStdString());
+
+  editor().setContents(text);
+  evaluate("ZVEditor.getField('zvrichTextField').endPointing()");
+  evaluate(QString(click)
+               .replace("buttons: 1", "detail: 2")
+               .arg(text, "<div>zero</div>" + text)
+               .arg(30)
+               .arg(72));
+  EXPECT_EQ(evaluate("getSelection().toString()").toString(), "three");
 }
 
 TEST_F(EditorPageTest, AClickedItemIsCutWholeAlsoWhenOthersWriteAboveIt) {

@@ -111,7 +111,9 @@ function selectWord(event) {
   const {doc} = state();
   const place = placeOf(event);
   const $pos = place && doc.resolve(place.pos);
-  const isDrag = Math.hypot(event.clientX - dragStart.clientX, event.clientY - dragStart.clientY) > NEAR;
+  // Not so for the page's own click, which means a line that has moved.
+  const isDrag = event.isTrusted &&
+      Math.hypot(event.clientX - dragStart.clientX, event.clientY - dragStart.clientY) > NEAR;
   if (isDrag || !$pos?.parent.isTextblock) return;
   const {parent, parentOffset} = $pos;
   const line = words.segment(parent.textBetween(0, parent.content.size, '', ' '));

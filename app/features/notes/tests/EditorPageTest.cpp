@@ -330,10 +330,10 @@ TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhenTheHandSetOut) {
       "      {bubbles: true, cancelable: true, clientX: %3, clientY: %4, buttons: 1}))";
   screen->startEditing();
   editor().setContents(text);
-  evaluate(click.arg(text, "<div>zero</div>" + text).arg(20).arg(46));
+  evaluate(click.arg(text, "<div>zero</div>" + text + "<div>four</div>").arg(20).arg(46));
   const QString ticked =
       QString(text).replace(box + "two", "<input type=\"checkbox\" checked=\"checked\">two");
-  EXPECT_EQ(html(), ("<div>zero</div>" + ticked).toStdString());
+  EXPECT_EQ(html(), ("<div>zero</div>" + ticked + "<div>four</div>").toStdString());
 
   editor().setContents(text);
   evaluate("ZVEditor.getField('zvrichTextField').endPointing()");

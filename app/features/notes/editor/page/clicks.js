@@ -5,7 +5,9 @@ const {schema, LINE, PICTURE} = require('note');
 const {Selection, TextSelection} = require('prosemirror-state');
 const pictures = require('pictures');
 const {report} = require('reports');
-const {act, endSelection, focus, root, select, selectBetween, state, view} = require('text');
+const {
+  act, changeByOthers, endSelection, focus, root, select, selectBetween, state, view,
+} = require('text');
 
 /** How far from a letter a click still means it. */
 const NEAR = 8;
@@ -30,14 +32,20 @@ function endPointing() {
 
 function shiftAt(y) {
   if (performance.now() > seen.until) return 0;
-  const line = seen.lines.findLast(({node, top}) => top <= y && node.isConnected);
+  const line = seen.lines.findLast(({node, top}) => top <= y && node?.isConnected);
   return line ? line.node.getBoundingClientRect().top - line.top : 0;
 }
 /** Lets others' lines come in. What was clicked last stays where it is, if the page can be scrolled. */
-function moveLines(change) {
-  const lines = [...root.children].map(node => ({node, top: node.getBoundingClientRect().top}));
-  change();
-  seen = {until: performance.now() + REACH_MS, lines};
+function moveLines(tr) {
+  const lines = [];
+  tr.before.forEach((_, pos, i) => {
+    const {top, bottom} = root.children[i].getBoundingClientRect();
+    if (bottom > 0 && top < innerHeight) lines.push({pos, top});
+  });
+  changeByOthers(tr);
+  // The view may have drawn another line in the element of this one.
+  const nodeOf = pos => view.nodeDOM(tr.mapping.map(pos));
+  seen = {until: performance.now() + REACH_MS, lines: lines.map(({pos, top}) => ({node: nodeOf(pos), top}))};
   scrollBy(0, shiftAt(pressed.y));
 }
 

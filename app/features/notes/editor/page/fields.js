@@ -102,7 +102,7 @@ class ContentField extends Field {
     if (text.view.composing) return null;  // the word would be torn apart
     const lines = merged(linesOf(noteOf(known)), linesOf(doc), linesOf(theirs));
     if (!lines) return null;
-    moveLines(() => text.changeByOthers(changeTo(tr, lines)));
+    moveLines(changeTo(tr, lines));
     return [...this.getBody(), isBlank(theirs) ? '' : htmlOf(theirs.content)];
   }
 }

@@ -323,11 +323,11 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenBetweenSelectedLinesIsNotReplaced) {
 TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhenTheHandSetOut) {
   const QString box = "<input type=\"checkbox\">";
   const QString text = "<div>" + box + "one</div><div>" + box + "two</div><div>three</div>";
-  const QString click =
-      "ZVEditor.getField('zvrichTextField').followHTML('%1', '%2');"
+  const QString press =
       "for (const [type, Kind] of [['pointerdown', PointerEvent], ['click', MouseEvent]])"
       "  document.elementFromPoint(%3, %4).dispatchEvent(new Kind(type,"
       "      {bubbles: true, cancelable: true, clientX: %3, clientY: %4, buttons: 1}))";
+  const QString click = "ZVEditor.getField('zvrichTextField').followHTML('%1', '%2');" + press;
   screen->startEditing();
   editor().setContents(text);
   evaluate(click.arg(text, "<div>zero</div>" + text + "<div>four</div>").arg(20).arg(46));
@@ -343,11 +343,9 @@ TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhenTheHandSetOut) {
 
   editor().setContents(text);
   evaluate("ZVEditor.getField('zvrichTextField').endPointing()");
-  evaluate(QString(click)
-               .replace("buttons: 1", "detail: 2")
-               .arg(text, "<div>zero</div>" + text)
-               .arg(30)
-               .arg(72));
+  evaluate(click.arg(text, "<div>zero</div>" + text).arg(30).arg(72));
+  driver.wait(0.45);
+  evaluate(QString(press).replace("buttons: 1", "detail: 2").arg(30).arg(72));
   EXPECT_EQ(evaluate("getSelection().toString()").toString(), "three");
 }
 

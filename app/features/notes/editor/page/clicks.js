@@ -17,8 +17,11 @@ const BETWEEN_CLICKS_MS = 2500;
 /** How long a hand is on its way to what one has seen. */
 const REACH_MS = 400;
 
-/** The last press: when and where, and how far the lines there have moved while the hand was on its way. */
-let pressed = {at: -Infinity, y: 0, shift: 0};
+/**
+ * The last press: when and where, and how far the lines there have moved while the hand was on its way; `former`
+ * is this for the press before.
+ */
+let pressed = {at: -Infinity, y: 0, shift: 0, former: 0};
 /** Where the lines stood before others' came in between. */
 let seen = {until: 0, lines: []};
 
@@ -50,23 +53,25 @@ function moveLines(tr) {
 }
 
 addEventListener('pointerdown', ({clientY: y}) => {
-  pressed = {at: performance.now(), y, shift: shiftAt(y)};
+  pressed = {at: performance.now(), y, shift: shiftAt(y), former: pressed.shift};
 }, true);
 addEventListener('pointermove', ({buttons, clientY: y}) => {
   if (buttons) Object.assign(pressed, {at: performance.now(), y});
 }, true);
-/** A click means what stood there when the hand set out. */
+/** A click means what stood there when the hand set out, and the second of two what the first one does. */
 addEventListener('click', event => {
   const {clientX, clientY, detail} = event;
-  const y = clientY + pressed.shift;
-  if (y === clientY) return;
-  pressed.shift = 0;
+  const shift = pressed.shift || (detail > 1 ? pressed.former : 0);
+  if (!shift) return;
+  const y = clientY + shift;
+  pressed.shift = pressed.former = 0;
   event.preventDefault();
   event.stopImmediatePropagation();
   const place = placeOf({clientX, clientY: y});
   if (place) selectBetween(place.pos);
   document.elementFromPoint(clientX, y)?.dispatchEvent(
       new MouseEvent('click', {bubbles: true, cancelable: true, clientX, clientY: y, detail}));
+  pressed.shift = shift;
 }, true);
 
 const placeOf = ({clientX, clientY}) => view.posAtCoords({left: clientX, top: clientY});

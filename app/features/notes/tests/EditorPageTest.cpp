@@ -455,6 +455,22 @@ TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
   }
 }
 
+TEST_F(EditorPageTest, TwoPeopleWriteInOneTable) {
+  const auto table = [](const char* first, const char* last) {
+    return QString(
+               "<table><tbody><tr><td>%1</td><td>b</td></tr><tr><td>c</td><td>%2</td></tr>"
+               "</tbody></table>")
+        .arg(first, last);
+  };
+  screen->startEditing();
+  editor().setContents(table("mine|", "d"));
+  evaluate("getSelection().removeAllRanges(); find('|'); document.execCommand('delete')");
+  follow(table("a", "theirs"), table("a", "d"));
+  EXPECT_EQ(html(), table("mine", "theirs").toStdString());
+  type("|");
+  EXPECT_EQ(html(), table("mine|", "theirs").toStdString());
+}
+
 TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {
   screen->startEditing();
   type("mine");

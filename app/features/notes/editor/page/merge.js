@@ -1,6 +1,7 @@
 // What several people have made of one text. Lines are what they change.
 'use strict';
 
+const {Fragment} = require('prosemirror-model');
 const {TextSelection} = require('prosemirror-state');
 const {LINE} = require('note');
 
@@ -85,11 +86,21 @@ function differenceOf(one, other) {
   return {start, end: a + overlap, to: b + overlap};
 }
 
+/** The cells of a table, in which each has written elsewhere; null where somebody has made others. */
+function mergedParts(block, ours, theirs) {
+  const parts = block.content.content.map((part, i) => {
+    const both = [ours.maybeChild(i), theirs.maybeChild(i)];
+    return both.every(each => each?.type === part.type) ? mergedLine(part, ...both) : undefined;
+  });
+  const hasOthers = [ours, theirs].some(({childCount}) => childCount !== parts.length);
+  return hasOthers || parts.includes(undefined) ? null : Fragment.from(parts);
+}
+
 /** The words of a line with what both have changed of them; null where it is the same ones. */
 function mergedWords(line, ours, theirs) {
   if (hasSameWords(theirs, line) || hasSameWords(theirs, ours)) return ours.content;
   if (hasSameWords(ours, line)) return theirs.content;
-  if (!line.isTextblock) return null;
+  if (!line.isTextblock) return mergedParts(line, ours, theirs);
   const [first, second] = [ours, theirs]
       .map(({content}) => ({content, ...differenceOf(line.content, content)}))
       .sort((one, other) => one.start - other.start);
@@ -168,8 +179,14 @@ function merged(known, ours, theirs) {
 // --- In the page ---
 
 function changeLine(tr, pos, before, after) {
-  if (!before.isTextblock) return void tr.replaceWith(pos, pos + before.nodeSize, after);
+  const areLines = before.isTextblock && after.isTextblock;
+  const hasSameParts = before.type === after.type && before.childCount === after.childCount;
+  if (!areLines && !hasSameParts) return void tr.replaceWith(pos, pos + before.nodeSize, after);
   if (!before.hasMarkup(after.type, after.attrs)) tr.setNodeMarkup(pos, null, after.attrs);
+  if (!areLines) {  // each cell by itself: the caret may be in one
+    after.forEach((part, offset, i) => changeLine(tr, pos + 1 + offset, before.child(i), part));
+    return;
+  }
   const difference = differenceOf(before.content, after.content);
   if (!difference) return;
   const {start, end, to} = difference;

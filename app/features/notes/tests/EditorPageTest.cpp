@@ -438,6 +438,10 @@ TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
        {"+ask Anna and Bobby", "tea"},
        {"+ask Anne and Bobby", "+tea"}},
       {{"a cat"}, {"a cart"}, {"a coat"}, {"a cart"}},  // neither
+      {{"cheese and milk for lunch"},
+       {"bread and milk for lunch at noon"},
+       {"cheese and milk and jam for lunch"},
+       {"bread and milk and jam for lunch at noon"}},
       {{"milk", "", "tea", "", "rice"},
        {"milk", "salt", "tea", "", "rice"},
        {"milk", "", "+tea", "", "rice"},

@@ -12,15 +12,32 @@ const FAR = 100;
 
 const hasSameWords = (one, other) => one.type === other?.type && one.content.eq(other.content);
 
-/** Whether one may have become the other: half of the shorter text is at both ends of the longer one. */
+/** Words, and the signs between them. Chinese is taken sign by sign. */
+const PARTS = /(?:(?!\p{Script=Han})[\p{L}\p{N}])+|[^]/gu;
+const isLetter = part => /[\p{L}\p{N}]/u.test(part);
+const isWord = part => isLetter(part) && !/\p{Script=Han}/u.test(part);
+
+const wordsOfLines = new WeakMap();
+function wordsOf(line) {
+  if (!wordsOfLines.has(line)) {
+    wordsOfLines.set(line, new Set(line.textContent.match(PARTS)?.filter(isLetter)));
+  }
+  return wordsOfLines.get(line);
+}
+
+/** Whether one may have become the other: that has half of its words, or of its letters at both ends. */
 function isAlike(one, other) {
-  const [text, longer] = [one.textContent, other.textContent].sort((a, b) => a.length - b.length);
-  if (one.type !== other.type || !text) return one.type === other.type && !longer;
+  const [shorter, longer] = [one, other].sort((a, b) => a.textContent.length - b.textContent.length);
+  const [text, rest] = [shorter.textContent, longer.textContent];
+  if (one.type !== other.type || !text) return one.type === other.type && !rest;
   let start = 0;
-  while (start < text.length && text[start] === longer[start]) ++start;
+  while (start < text.length && text[start] === rest[start]) ++start;
   let end = 0;
-  while (end < text.length - start && text.at(-1 - end) === longer.at(-1 - end)) ++end;
-  return 2 * (start + end) >= text.length;
+  while (end < text.length - start && text.at(-1 - end) === rest.at(-1 - end)) ++end;
+  if (2 * (start + end) >= text.length) return true;
+  const words = [...wordsOf(shorter)];
+  const common = words.filter(word => wordsOf(longer).has(word));
+  return common.length > 0 && 2 * common.join('').length >= words.join('').length;
 }
 
 /**
@@ -28,7 +45,7 @@ function isAlike(one, other) {
  * line; the last one is the end of both. They are those that the fewest changes leave: else a blank line that
  * has been filled would be found again in a later blank one, and all between them would seem to have gone.
  */
-function commonOf(before, after) {
+function commonOf(before, after, isSame = hasSameWords) {
   const end = {i: before.length, j: after.length};
   // From the end: how many lines of `before` lie behind the furthest place that so many changes lead to. The key
   // is how many more these are than those of `after`.
@@ -40,7 +57,7 @@ function commonOf(before, after) {
       for (;; ++count) {
         const [i, j] = [before.length - count - 1, after.length - count - 1 + more];
         if (i < 0 && j < 0) return common;
-        if (i < 0 || !hasSameWords(before[i], after[j])) break;
+        if (i < 0 || j < 0 || !isSame(before[i], after[j])) break;
         common = {i, j, next: common};
       }
       reached.set(more, {count, common});
@@ -96,18 +113,42 @@ function mergedParts(block, ours, theirs) {
   return hasOthers || parts.includes(undefined) ? null : Fragment.from(parts);
 }
 
+const partsOf = ({content}) => content.content.flatMap(node => !node.isText ? [node] :
+    Array.from(node.text.matchAll(PARTS), ({index, 0: part}) => node.cut(index, index + part.length)));
+
+/** What has been put in place of the words between `from` and `to`. */
+function replacedIn(before, after) {
+  const replaced = [];
+  let [i, j] = [0, 0];
+  for (let common = commonOf(before, after, (one, other) => one.eq(other)); common; common = common.next) {
+    if (i < common.i || j < common.j) replaced.push({from: i, to: common.i, words: after.slice(j, common.j)});
+    [i, j] = [common.i + 1, common.j + 1];
+  }
+  return replaced;
+}
+
 /** The words of a line with what both have changed of them; null where it is the same ones. */
 function mergedWords(line, ours, theirs) {
   if (hasSameWords(theirs, line) || hasSameWords(theirs, ours)) return ours.content;
   if (hasSameWords(ours, line)) return theirs.content;
   if (!line.isTextblock) return mergedParts(line, ours, theirs);
-  const [first, second] = [ours, theirs]
-      .map(({content}) => ({content, ...differenceOf(line.content, content)}))
-      .sort((one, other) => one.start - other.start);
-  if (first.end >= second.start) return null;
-  const between = line.content.cut(first.end, second.start);
-  const isApart = /[^\p{L}\p{N}]|\p{Script=Han}/u.test(between.textBetween(0, between.size, '', ' '));
-  return isApart ? first.content.cut(0, first.to).append(between).append(second.content.cut(second.start)) : null;
+  const before = partsOf(line);
+  const changes = [ours, theirs]
+      .flatMap(side => replacedIn(before, partsOf(side)).map(change => ({...change, side})))
+      .sort((one, other) => one.from - other.from || one.to - other.to);
+  const turns = changes.filter(({side}, i) => i > 0 && side !== changes[i - 1].side).length;
+  // Who has changed it all around the others' words may have written another sentence.
+  const parts = turns > 1 ? isLetter : part => !isWord(part);
+  const words = [];
+  let last = {to: 0};
+  for (const change of changes) {
+    const between = before.slice(last.to, change.from);
+    const isApart = between.some(({text}) => !text || parts(text));
+    if (last.side && last.side !== change.side && !isApart) return null;
+    words.push(...between, ...change.words);
+    last = change;
+  }
+  return Fragment.from([...words, ...before.slice(last.to)]);
 }
 
 /** Of one line; null when it has gone, undefined when both have changed the same words. */

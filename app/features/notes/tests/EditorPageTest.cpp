@@ -437,7 +437,8 @@ TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
        {"ask Anne and Bob", "+tea"},
        {"+ask Anna and Bobby", "tea"},
        {"+ask Anne and Bobby", "+tea"}},
-      {{"a cat"}, {"a cart"}, {"a coat"}, {"a cart"}},  // neither
+      {{"a cat"}, {"a cart"}, {"a coat"}, {"a cart"}},                           // neither
+      {{"tea at 10:30"}, {"tea at 11:30"}, {"tea at 10:45"}, {"tea at 11:30"}},  // neither
       {{"cheese and milk for lunch"},
        {"bread and milk for lunch at noon"},
        {"cheese and milk and jam for lunch"},

@@ -12,8 +12,8 @@ const FAR = 100;
 
 const hasSameWords = (one, other) => one.type === other?.type && one.content.eq(other.content);
 
-/** Words, and the signs between them. Chinese is taken sign by sign. */
-const PARTS = /(?:(?!\p{Script=Han})[\p{L}\p{N}])+|[^]/gu;
+/** Words, and the signs between them. "10:30" is one word, but Chinese is taken sign by sign. */
+const PARTS = /(?=[\p{L}\p{N}])[^\s\p{Script=Han}]+(?<=[\p{L}\p{N}])|[^]/gu;
 const isLetter = part => /[\p{L}\p{N}]/u.test(part);
 const isWord = part => isLetter(part) && !/\p{Script=Han}/u.test(part);
 

@@ -461,19 +461,30 @@ TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
 }
 
 TEST_F(EditorPageTest, TwoPeopleWriteInOneTable) {
-  const auto table = [](const char* first, const char* last) {
-    return QString(
-               "<table><tbody><tr><td>%1</td><td>b</td></tr><tr><td>c</td><td>%2</td></tr>"
-               "</tbody></table>")
-        .arg(first, last);
+  const auto table = [](const char* cells) {
+    return "<table><tbody><tr><td>" +
+           QString(cells).replace(" | ", "</td><td>").replace(" / ", "</td></tr><tr><td>") +
+           "</td></tr></tbody></table>";
+  };
+  const struct {
+    const char *known, *ours, *theirs, *both;
+  } kCases[] = {
+      {"milk | tea / rice | salt", "oats | tea / rice | jam", "milk | tea / figs | salt",
+       "oats | tea / figs | jam"},
+      {"a | b", "a | b", "a | <pre>b</pre>", "a | <pre>b</pre>"},
   };
   screen->startEditing();
-  editor().setContents(table("mine|", "d"));
+  for (const auto& [known, ours, theirs, both] : kCases) {
+    editor().setContents(table(ours));
+    follow(table(theirs), table(known));
+    EXPECT_EQ(html(), table(both).toStdString());
+  }
+  editor().setContents(table("mine| | b / c | d"));
   evaluate("getSelection().removeAllRanges(); find('|'); document.execCommand('delete')");
-  follow(table("a", "theirs"), table("a", "d"));
-  EXPECT_EQ(html(), table("mine", "theirs").toStdString());
+  follow(table("a | b / c | theirs"), table("a | b / c | d"));
+  EXPECT_EQ(html(), table("mine | b / c | theirs").toStdString());
   type("|");
-  EXPECT_EQ(html(), table("mine|", "theirs").toStdString());
+  EXPECT_EQ(html(), table("mine| | b / c | theirs").toStdString());
 }
 
 TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {

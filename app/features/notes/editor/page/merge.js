@@ -20,7 +20,8 @@ const isWord = part => isLetter(part) && !/\p{Script=Han}/u.test(part);
 const wordsOfLines = new WeakMap();
 function wordsOf(line) {
   if (!wordsOfLines.has(line)) {
-    wordsOfLines.set(line, new Set(line.textContent.match(PARTS)?.filter(isLetter)));
+    const text = line.textBetween(0, line.content.size, '\n');  // between the cells of a table
+    wordsOfLines.set(line, new Set(text.match(PARTS)?.filter(isLetter)));
   }
   return wordsOfLines.get(line);
 }
@@ -220,11 +221,12 @@ function merged(known, ours, theirs) {
 // --- In the page ---
 
 function changeLine(tr, pos, before, after) {
-  const areLines = before.isTextblock && after.isTextblock;
-  const hasSameParts = before.type === after.type && before.childCount === after.childCount;
-  if (!areLines && !hasSameParts) return void tr.replaceWith(pos, pos + before.nodeSize, after);
+  const hasSameParts = before.isTextblock || before.childCount === after.childCount;
+  if (before.type !== after.type || !hasSameParts) {
+    return void tr.replaceWith(pos, pos + before.nodeSize, after);
+  }
   if (!before.hasMarkup(after.type, after.attrs)) tr.setNodeMarkup(pos, null, after.attrs);
-  if (!areLines) {  // each cell by itself: the caret may be in one
+  if (!before.isTextblock) {  // each cell by itself: the caret may be in one
     after.forEach((part, offset, i) => changeLine(tr, pos + 1 + offset, before.child(i), part));
     return;
   }

@@ -439,6 +439,10 @@ TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
        {"+ask Anne and Bobby", "+tea"}},
       {{"a cat"}, {"a cart"}, {"a coat"}, {"a cart"}},                           // neither
       {{"tea at 10:30"}, {"tea at 11:30"}, {"tea at 10:45"}, {"tea at 11:30"}},  // neither
+      {{"bread and milk"},
+       {"+bread and milk"},
+       {"milk", "bread and milk 2 l"},
+       {"milk", "+bread and milk 2 l"}},
       {{"cheese and milk for lunch"},
        {"bread and milk for lunch at noon"},
        {"cheese and milk and jam for lunch"},

@@ -26,8 +26,11 @@ function wordsOf(line) {
   return wordsOfLines.get(line);
 }
 
-/** Whether one may have become the other: that has half of its words, or of its letters at both ends. */
-function isAlike(one, other) {
+/**
+ * Whether one may have become the other: that has half of its words, or of its letters at both ends. Of two that
+ * are close, the longer one counts.
+ */
+function isAlike(one, other, isClose) {
   const [shorter, longer] = [one, other].sort((a, b) => a.textContent.length - b.textContent.length);
   const [text, rest] = [shorter.textContent, longer.textContent];
   if (one.type !== other.type || !text) return one.type === other.type && !rest;
@@ -35,10 +38,10 @@ function isAlike(one, other) {
   while (start < text.length && text[start] === rest[start]) ++start;
   let end = 0;
   while (end < text.length - start && text.at(-1 - end) === rest.at(-1 - end)) ++end;
-  if (2 * (start + end) >= text.length) return true;
-  const words = [...wordsOf(shorter)];
-  const common = words.filter(word => wordsOf(longer).has(word));
-  return common.length > 0 && 2 * common.join('').length >= words.join('').length;
+  const whole = isClose ? longer : shorter;
+  if (2 * (start + end) >= whole.textContent.length) return true;
+  const common = [...wordsOf(shorter)].filter(word => wordsOf(longer).has(word));
+  return common.length > 0 && 2 * common.join('').length >= [...wordsOf(whole)].join('').length;
 }
 
 /**
@@ -67,11 +70,16 @@ function commonOf(before, after, isSame = hasSameWords) {
   return end;
 }
 
-/** What the line has become. It is none of the other `texts` of before, which has only been moved there. */
+/**
+ * What the line has become: the first close one, or else the first alike. It is none of the other `texts` of
+ * before, which has only been moved there.
+ */
 function placeOfAlike(line, texts, lines, from, end) {
   const isMoved = ({textContent}) => textContent !== line.textContent && texts.has(textContent);
-  const place = lines.slice(from, Math.min(end, from + FAR))
-      .findIndex(other => isAlike(line, other) && !isMoved(other));
+  const others = lines.slice(from, Math.min(end, from + FAR));
+  const placeOf = isClose => others.findIndex(other => isAlike(line, other, isClose) && !isMoved(other));
+  const close = placeOf(true);
+  const place = close < 0 ? placeOf(false) : close;
   return place < 0 ? place : from + place;
 }
 

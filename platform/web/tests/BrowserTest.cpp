@@ -417,7 +417,10 @@ TEST(Browser, TellsWhenThePagesProcessHasEndedAndShowsTheNextPage) {
   view->scrollView().setOffset({0, 1000});  // never answered
   load("#0000ff");
   EXPECT_TRUE(shows("#0000ff"));
-  EXPECT_TRUE(driver.waitUntil([&] { return view->scrollView().largestOffset().y() > 3000; }, 60));
+  const auto isWhole = [&] {
+    return delegate->finished && view->scrollView().largestOffset().y() > 3000;
+  };
+  EXPECT_TRUE(driver.waitUntil(isWhole, 60));
   view->scrollView().setOffset({0, 3000});
   EXPECT_TRUE(shows("#ff0000"));
   window->setHidden(true);

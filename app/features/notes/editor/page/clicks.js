@@ -21,7 +21,7 @@ const REACH_MS = 400;
  * The last press: when and where, and how far the lines there have moved while the hand was on its way; `former`
  * is this for the press before.
  */
-let pressed = {at: -Infinity, y: 0, shift: 0, former: 0};
+let pressed = {at: -Infinity, x: 0, y: 0, shift: 0, former: 0};
 /** Where the lines stood before others' came in between. */
 let seen = {until: 0, lines: []};
 
@@ -52,12 +52,10 @@ function moveLines(tr) {
   scrollBy(0, shiftAt(pressed.y));
 }
 
-addEventListener('pointerdown', ({clientY: y}) => {
-  pressed = {at: performance.now(), y, shift: shiftAt(y), former: pressed.shift};
+addEventListener('pointerdown', ({clientX: x, clientY: y}) => {
+  pressed = {at: performance.now(), x, y, shift: shiftAt(y), former: pressed.shift};
 }, true);
-addEventListener('pointermove', ({buttons, clientY: y}) => {
-  if (buttons) Object.assign(pressed, {at: performance.now(), y});
-}, true);
+addEventListener('pointermove', ({buttons}) => void (buttons && (pressed.at = performance.now())), true);
 /** A click means what stood there when the hand set out, and the second of two what the first one does. */
 addEventListener('click', event => {
   const {clientX, clientY, detail} = event;
@@ -95,10 +93,8 @@ function tick(line) {
   }, {showsCaret: false});
 }
 
-let dragStart = null;
 /** Where editing will begin when the click has ended: the engine leaves the caret where it was. */
 root.addEventListener('pointerdown', event => {
-  dragStart = event;
   if (view.hasFocus()) return;
   const line = lineOfBox(event);
   const place = !line && event.target.closest('a') && placeOf(event);
@@ -126,7 +122,7 @@ function selectWord(event) {
   const $pos = place && doc.resolve(place.pos);
   // Not so for the page's own click, which means a line that has moved.
   const isDrag = event.isTrusted &&
-      Math.hypot(event.clientX - dragStart.clientX, event.clientY - dragStart.clientY) > NEAR;
+      Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y) > NEAR;
   if (isDrag || !$pos?.parent.isTextblock) return;
   const {parent, parentOffset} = $pos;
   const line = words.segment(parent.textBetween(0, parent.content.size, '', ' '));

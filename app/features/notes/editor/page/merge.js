@@ -147,12 +147,12 @@ function mergedWords(line, ours, theirs) {
       .sort((one, other) => one.from - other.from || one.to - other.to);
   const turns = changes.filter(({side}, i) => i > 0 && side !== changes[i - 1].side).length;
   // Who has changed it all around the others' words may have written another sentence.
-  const parts = turns > 1 ? isLetter : part => !isWord(part);
+  const separates = turns > 1 ? isLetter : part => !isWord(part);
   const words = [];
   let last = {to: 0};
   for (const change of changes) {
     const between = before.slice(last.to, change.from);
-    const isApart = between.some(({text}) => !text || parts(text));
+    const isApart = between.some(({text}) => !text || separates(text));
     if (last.side && last.side !== change.side && !isApart) return null;
     words.push(...between, ...change.words);
     last = change;

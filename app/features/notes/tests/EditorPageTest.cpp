@@ -660,7 +660,9 @@ TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutThePicturesBesideIt) {
   const QString image = "<img src=\"" + picture + "\">";
   editor().setContents("<div>one two" + image + "three" + image + "</div>", {picture});
   screen->startEditing();
-  ASSERT_TRUE(becomesTrue("document.images[1]?.naturalWidth === 320"));
+  // The page shows the caret again when each picture has got its size.
+  ASSERT_TRUE(becomesTrue("document.images[1]?.naturalWidth === 320 && scrollY > 0"));
+  driver.wait(0.6);
   evaluate("getSelection().collapse(document.images[0].parentNode, 0); scrollTo(0, 0)");
   const auto above = [&](int picture) {
     const QString top = QString("document.images[%1].getBoundingClientRect().top").arg(picture);

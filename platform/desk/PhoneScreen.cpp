@@ -323,13 +323,17 @@ void PhoneScreen::setClipboardText(const QString& text) {
 }
 
 /// Some input methods write what they were composing into whatever has the keyboard by then, and
-/// others drop it.
+/// others drop it. Those for Wubi do both, the former a moment later.
 void PhoneScreen::endComposition() {
+  const QString word = proposal_;
   QGuiApplication::inputMethod()->reset();
-  if (proposal_.isEmpty()) return;
-  QInputMethodEvent rest;
-  rest.setCommitString(proposal_);
-  inputMethodEvent(&rest);
+  if (word.isEmpty()) return;
+  if (!proposal_.isEmpty()) {
+    QInputMethodEvent rest;
+    rest.setCommitString(word);
+    inputMethodEvent(&rest);
+  }
+  ended_ = word;
 }
 void PhoneScreen::focusChanged() {
   setAttribute(Qt::WA_InputMethodEnabled, ui::Screen::main().focus() != nullptr);
@@ -369,6 +373,9 @@ void PhoneScreen::keyReleaseEvent(QKeyEvent* event) {
 }
 
 void PhoneScreen::inputMethodEvent(QInputMethodEvent* event) {
+  const QString ended = std::exchange(ended_, {});
+  const bool isWritten = event->preeditString().isEmpty() && event->commitString() == ended;
+  if (!ended.isEmpty() && isWritten) return;
   proposal_ = event->preeditString();
   if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->inputMethodEvent(*event);
   ui::TextInput* input = ui::TextInput::current();

@@ -66,6 +66,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   double zoom_;
   int releases_ = 0;
   QString proposal_;  // what an input method composes
+  QString ended_;     // what it was composing, until it tells something else
   StatusBar statusBar_{[this] { updatePoints(statusStrip()); }};
   platform::Observer observer_{this};
 };

@@ -211,6 +211,25 @@ TEST_F(Desk, ATapEndsWhatIsBeingComposed) {
   EXPECT_EQ(page->text, "wan le") << "once";
 }
 
+/// An input method for Wubi writes its letters a moment after it was told to drop them.
+TEST_F(Desk, WhatATapHasEndedIsWrittenOnce) {
+  field->becomeFocus();
+  const auto compose = [&](const QString& letters, const QString& written) {
+    QInputMethodEvent event(letters, {});
+    event.setCommitString(written);
+    QApplication::sendEvent(&widget, &event);
+  };
+  compose("tr", {});
+  mouse(QEvent::MouseButtonPress, {100, 500});
+  mouse(QEvent::MouseButtonRelease, {100, 500});
+  field->becomeFocus();
+  compose({}, "tr");
+  EXPECT_EQ(field->text(), "tr");
+  compose("t", {});
+  compose({}, "tr");
+  EXPECT_EQ(field->text(), "trtr") << "it was typed again";
+}
+
 /// Else the input method goes on with a word that the page has ended, and writes it once more.
 TEST_F(Desk, AKeyThatIsNoneOfTheInputMethodsEndsWhatIsBeingComposed) {
   field->becomeFocus();

@@ -347,6 +347,19 @@ TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhenTheHandSetOut) {
   driver.wait(0.45);
   evaluate(QString(press).replace("buttons: 1", "detail: 2").arg(30).arg(72));
   EXPECT_EQ(evaluate("getSelection().toString()").toString(), "three");
+
+  // Also where they have written in the same line.
+  const QString sentence = "<div>one two three</div>";
+  editor().setContents(sentence);
+  evaluate("ZVEditor.getField('zvrichTextField').endPointing(); find('two', true, true)");
+  const int two = evaluate("getSelection().getRangeAt(0).getBoundingClientRect().left").toInt();
+  evaluate("getSelection().collapseToStart()");
+  evaluate(QString(click)
+               .replace("buttons: 1", "detail: 2, buttons: 1")
+               .arg(sentence, "<div>somewhat more than one two three</div>")
+               .arg(two + 12)
+               .arg(22));
+  EXPECT_EQ(evaluate("getSelection().toString()").toString(), "two");
 }
 
 TEST_F(EditorPageTest, AClickedItemIsCutWholeAlsoWhenOthersWriteAboveIt) {

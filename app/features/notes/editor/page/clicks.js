@@ -11,6 +11,8 @@ const {
 
 /** How far from a letter a click still means it. */
 const NEAR = 8;
+/** Beside the text, with a little of it. */
+const MARGIN = 20;
 
 /** The longest from one click to the next of those who tick several items. */
 const BETWEEN_CLICKS_MS = 2500;
@@ -18,12 +20,12 @@ const BETWEEN_CLICKS_MS = 2500;
 const REACH_MS = 400;
 
 /**
- * The last press: when and where, and how far the lines there have moved while the hand was on its way; `former`
+ * The last press: when and where, and how far the word there has moved while the hand was on its way; `former`
  * is this for the press before.
  */
-let pressed = {at: -Infinity, x: 0, y: 0, shift: 0, former: 0};
-/** Where the lines stood before others' came in between. */
-let seen = {until: 0, lines: []};
+let pressed = {at: -Infinity, x: 0, y: 0, shift: null, former: null};
+/** Where the words stood before others' text came in, and how far each has moved. */
+let seen = {until: 0, places: []};
 
 /** Where lines came in, the next click would meet another one, and the next letter replace what came. */
 const isPointing = () => performance.now() - pressed.at < BETWEEN_CLICKS_MS ||
@@ -33,42 +35,60 @@ function endPointing() {
   endSelection();
 }
 
-function shiftAt(y) {
-  if (performance.now() > seen.until) return 0;
-  const line = seen.lines.findLast(({node, top}) => top <= y && node?.isConnected);
-  return line ? line.node.getBoundingClientRect().top - line.top : 0;
+/** Of the words on the screen, and of the ends of lines. In its margins, the page leads to the end of the text. */
+function placesShown({doc}) {
+  const corners = [{left: MARGIN, top: 0}, {left: innerWidth - MARGIN, top: innerHeight - 1}];
+  const [from, to] = corners.map(corner => view.posAtCoords(corner)?.pos ?? 0);
+  const places = [];
+  for (let pos = from; pos <= to; pos++) {
+    const isInWord = /\w\w/.test(doc.textBetween(Math.max(pos - 1, 0), Math.min(pos + 1, doc.content.size)));
+    if (!isInWord && doc.resolve(pos).parent.isTextblock) places.push({pos, ...view.coordsAtPos(pos)});
+  }
+  return places;
 }
-/** Lets others' lines come in. What was clicked last stays where it is, if the page can be scrolled. */
+/** Of the nearest row, that of the word which is there, or else the first. */
+function nearestOf(places, x, y) {
+  const distance = ({left, top, bottom}) =>
+      1e6 * Math.max(top - y, y - bottom, 0) + (left <= x ? x - left : 1e3 + left);
+  return places.reduce((nearest, each) => distance(each) < distance(nearest) ? each : nearest, places[0]);
+}
+function shiftAt(x, y) {
+  const place = performance.now() < seen.until && nearestOf(seen.places, x, y);
+  if (!place) return null;
+  const shift = {x: place.left <= x ? place.right : 0, y: place.down};
+  return shift.x || shift.y ? shift : null;
+}
+/** Lets others' text come in. What was clicked last stays where it is, if the page can be scrolled. */
 function moveLines(tr) {
-  const lines = [];
-  tr.before.forEach((_, pos, i) => {
-    const {top, bottom} = root.children[i].getBoundingClientRect();
-    if (bottom > 0 && top < innerHeight) lines.push({pos, top});
-  });
+  const places = placesShown(state());
+  const last = nearestOf(places, pressed.x, pressed.y);
   changeByOthers(tr);
-  // The view may have drawn another line in the element of this one.
-  const nodeOf = pos => view.nodeDOM(tr.mapping.map(pos));
-  seen = {until: performance.now() + REACH_MS, lines: lines.map(({pos, top}) => ({node: nodeOf(pos), top}))};
-  scrollBy(0, shiftAt(pressed.y));
+  const placeNow = ({pos}) => view.coordsAtPos(tr.mapping.map(pos));
+  if (last?.top <= pressed.y + NEAR) scrollBy(0, placeNow(last).top - last.top);
+  seen = {until: performance.now() + REACH_MS, places: places.map(place => {
+    const {left, top} = placeNow(place);
+    return {...place, right: Math.round(left - place.left), down: Math.round(top - place.top)};
+  })};
 }
 
 addEventListener('pointerdown', ({clientX: x, clientY: y}) => {
-  pressed = {at: performance.now(), x, y, shift: shiftAt(y), former: pressed.shift};
+  pressed = {at: performance.now(), x, y, shift: shiftAt(x, y), former: pressed.shift};
 }, true);
 addEventListener('pointermove', ({buttons}) => void (buttons && (pressed.at = performance.now())), true);
 /** A click means what stood there when the hand set out, and the second of two what the first one does. */
 addEventListener('click', event => {
-  const {clientX, clientY, detail} = event;
-  const shift = pressed.shift || (detail > 1 ? pressed.former : 0);
+  const {detail} = event;
+  const shift = pressed.shift || (detail > 1 ? pressed.former : null);
   if (!shift) return;
-  const y = clientY + shift;
-  pressed.shift = pressed.former = 0;
+  const clientX = Math.min(event.clientX + shift.x, innerWidth - 1);
+  const clientY = event.clientY + shift.y;
+  pressed.shift = pressed.former = null;
   event.preventDefault();
   event.stopImmediatePropagation();
-  const place = placeOf({clientX, clientY: y});
+  const place = placeOf({clientX, clientY});
   if (place) selectBetween(place.pos);
-  document.elementFromPoint(clientX, y)?.dispatchEvent(
-      new MouseEvent('click', {bubbles: true, cancelable: true, clientX, clientY: y, detail}));
+  document.elementFromPoint(clientX, clientY)?.dispatchEvent(
+      new MouseEvent('click', {bubbles: true, cancelable: true, clientX, clientY, detail}));
   pressed.shift = shift;
 }, true);
 

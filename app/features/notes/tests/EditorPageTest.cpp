@@ -362,6 +362,60 @@ TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhenTheHandSetOut) {
   EXPECT_EQ(evaluate("getSelection().toString()").toString(), "two");
 }
 
+TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhateverOthersHaveChanged) {
+  const QString box = "<input type=\"checkbox\">";
+  const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  const QString picture = "<div><img src=\"http://127.0.0.1:1/p\"></div>";  // that doesn't load
+  const QString items = "<div>" + box + "one</div><div>" + box + "two</div>";
+  const QString oneTicked = QString(items).replace(box + "one", ticked + "|one");
+  const struct {
+    QString known, theirs;
+    QPoint place;
+    QString written;
+  } kCases[] = {
+      {"<div><br></div>" + items,
+       "<div><br></div><div>zero</div>" + items,
+       {20, 46},
+       "<div><br></div><div>zero</div>" + oneTicked},
+      {items,
+       "<div>zero</div><div>" + box + "tea</div><div>" + box + "two</div>",
+       {20, 20},
+       "<div>zero</div><div>" + ticked + "|tea</div><div>" + box + "two</div>"},
+      {"<div>one</div><div>two</div>",
+       "<div>one and much more that is written</div><div>two</div>",
+       {200, 20},
+       "<div>one and much more that is written|</div><div>two</div>"},
+      {"<div>one two three</div>",
+       "<div>zero</div><div>One two three!</div>",
+       {58, 20},
+       "<div>zero</div><div>One | three!</div>"},
+      {picture + items,
+       "<div>zero</div>" + picture + items + "<div>three</div>",
+       {20, 134},
+       "<div>zero</div>" + picture + oneTicked + "<div>three</div>"},
+  };
+  screen->startEditing();
+  for (const auto& [known, theirs, place, written] : kCases) {
+    editor().setContents(known);
+    const QString isDrawn = "!document.images[0] || document.images[0].height > 50";
+    ASSERT_TRUE(becomesTrue(isDrawn));
+    // The hand is quicker than a busy machine.
+    evaluate(QString("{ const now = performance.now(); performance.now = () => now;"
+                     "const field = ZVEditor.getField('zvrichTextField');"
+                     "field.endPointing(); field.followHTML('%1', '%2') }")
+                 .arg(known, theirs));
+    ASSERT_TRUE(becomesTrue(isDrawn));
+    evaluate(QString("for (const [type, Kind] of [['pointerdown', PointerEvent], ['click', "
+                     "MouseEvent]]) document.elementFromPoint(%1, %2).dispatchEvent(new Kind(type,"
+                     "{bubbles: true, cancelable: true, clientX: %1, clientY: %2, detail: 2}));"
+                     "delete performance.now")
+                 .arg(place.x())
+                 .arg(place.y()));
+    type("|");
+    EXPECT_EQ(html(), written.toStdString());
+  }
+}
+
 TEST_F(EditorPageTest, AClickedItemIsCutWholeAlsoWhenOthersWriteAboveIt) {
   const QString box = "<input type=\"checkbox\">";
   const QString text = "<div>" + box + "one</div><div>" + box + "two</div><div>end</div>";

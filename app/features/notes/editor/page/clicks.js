@@ -24,8 +24,8 @@ const REACH_MS = 400;
  * is this for the press before.
  */
 let pressed = {at: -Infinity, x: 0, y: 0, shift: null, former: null};
-/** Where the words stood before others' text came in, and how far each has moved. */
-let seen = {until: 0, places: []};
+/** Where the words stood before others' text came in; `pos` is where they are in the text of that `size`. */
+let seen = {until: 0, size: 0, places: []};
 
 /** Where lines came in, the next click would meet another one, and the next letter replace what came. */
 const isPointing = () => performance.now() - pressed.at < BETWEEN_CLICKS_MS ||
@@ -42,7 +42,9 @@ function placesShown({doc}) {
   const places = [];
   for (let pos = from; pos <= to; pos++) {
     const isInWord = /\w\w/.test(doc.textBetween(Math.max(pos - 1, 0), Math.min(pos + 1, doc.content.size)));
-    if (!isInWord && doc.resolve(pos).parent.isTextblock) places.push({pos, ...view.coordsAtPos(pos)});
+    if (isInWord || !doc.resolve(pos).parent.isTextblock) continue;
+    const {left, top, bottom} = view.coordsAtPos(pos);  // for some a DOMRect, of which a spread takes nothing
+    places.push({pos, left, top, bottom});
   }
   return places;
 }
@@ -53,22 +55,27 @@ function nearestOf(places, x, y) {
   return places.reduce((nearest, each) => distance(each) < distance(nearest) ? each : nearest, places[0]);
 }
 function shiftAt(x, y) {
-  const place = performance.now() < seen.until && nearestOf(seen.places, x, y);
+  if (performance.now() > seen.until || state().doc.content.size !== seen.size) return null;
+  const place = nearestOf(seen.places, x, y);
   if (!place) return null;
-  const shift = {x: place.left <= x ? place.right : 0, y: place.down};
+  const {left, top} = view.coordsAtPos(place.pos);  // pictures may have got their size only now
+  const shift = {x: place.left <= x ? Math.round(left - place.left) : 0, y: Math.round(top - place.top)};
   return shift.x || shift.y ? shift : null;
 }
 /** Lets others' text come in. What was clicked last stays where it is, if the page can be scrolled. */
 function moveLines(tr) {
-  const places = placesShown(state());
+  // What is gone would lead to the end of what is there instead.
+  const isGone = ({pos}) => [-1, 1].every(side => tr.mapping.mapResult(pos, side).deleted);
+  const places = placesShown(state()).filter(place => !isGone(place));
   const last = nearestOf(places, pressed.x, pressed.y);
   changeByOthers(tr);
-  const placeNow = ({pos}) => view.coordsAtPos(tr.mapping.map(pos));
-  if (last?.top <= pressed.y + NEAR) scrollBy(0, placeNow(last).top - last.top);
-  seen = {until: performance.now() + REACH_MS, places: places.map(place => {
-    const {left, top} = placeNow(place);
-    return {...place, right: Math.round(left - place.left), down: Math.round(top - place.top)};
-  })};
+  const posNow = ({pos}) => tr.mapping.map(pos);
+  if (last?.top <= pressed.y + NEAR) scrollBy(0, view.coordsAtPos(posNow(last)).top - last.top);
+  seen = {
+    until: performance.now() + REACH_MS,
+    size: tr.doc.content.size,
+    places: places.map(place => ({...place, pos: posNow(place)})),
+  };
 }
 
 addEventListener('pointerdown', ({clientX: x, clientY: y}) => {
@@ -80,7 +87,7 @@ addEventListener('click', event => {
   const {detail} = event;
   const shift = pressed.shift || (detail > 1 ? pressed.former : null);
   if (!shift) return;
-  const clientX = Math.min(event.clientX + shift.x, innerWidth - 1);
+  const clientX = Math.min(event.clientX + shift.x, innerWidth - MARGIN);
   const clientY = event.clientY + shift.y;
   pressed.shift = pressed.former = null;
   event.preventDefault();

@@ -38,7 +38,7 @@ constexpr double kFollowSeconds = 0.15;
 constexpr double kSecondsBeforeSpinner = 1;
 constexpr double kNewsSeconds = 10;
 /// How long a save waits for them.
-constexpr double kSecondsForNews = 1;
+constexpr double kSecondsForNews = 3;
 
 /// An editor is about to read its note. Others keep this until their drafts are up to date: it has
 /// to begin with them, since both drafts are of one note.
@@ -228,34 +228,31 @@ void ZVNoteEditViewController::showNote() {
   loadContent();
 }
 
-/// The note may have another text by now, which comes into the page beside what is being written.
-/// Where both have changed the same words or the title, the service sets one text beside the other.
-/// What no page shows is not taken: it could be deleted unseen.
+/// What other devices have made of the note comes into the page while nobody writes, and with a
+/// save beside what was written here. Where both have changed the same words or the title, the
+/// service sets one text beside the other. What no page shows is not taken: it could be deleted
+/// unseen.
 void ZVNoteEditViewController::followOtherDevices(base::Block then) {
-  if (!canEdit()) return then();
-  noteWrapper_->fetchLaterNote(weakly([this, then](const ZelvarNotePtr& later) {
-    if (!later || !canEdit()) return then();
+  const auto isTime = [this] { return canEdit() && (!isEditing() || calls_.isPlanned("save")); };
+  if (!isTime()) return then();
+  noteWrapper_->fetchLaterNote(weakly([=, this](const ZelvarNotePtr& later) {
+    if (!later || !isTime()) return then();
     followLaterNote(later, then);
   }));
 }
 
-/// One after the other: a text that came into the page twice would stand there twice.
+/// One at a time: a text that came into the page twice would stand there twice.
 void ZVNoteEditViewController::followLaterNote(const ZelvarNotePtr& later,
                                                const base::Block& then) {
-  if (followers_) return followers_->push_back(then);
   const bool isRenamedHere = titleField_->text() != savedTitle_;
   if (isRenamedHere && later->name() != noteWrapper_->note()->name()) return then();
-  followers_.emplace();
+  if (std::exchange(isFollowing_, true)) return then();
   const QString known = noteWrapper_->content();
   followBodyText(known, ZelvarNoteWrapper(later).content(), [=, this](bool isInPage) {
+    isFollowing_ = false;
     // What has been saved meanwhile is another text.
     if (isInPage && noteWrapper_->content() == known) goOnFrom(later);
-    const auto waiting = std::exchange(followers_, std::nullopt).value();
     then();
-    if (waiting.empty()) return;
-    followOtherDevices([waiting] {
-      for (const base::Block& each : waiting) each();
-    });
   });
 }
 
@@ -264,7 +261,6 @@ void ZVNoteEditViewController::goOnFrom(const ZelvarNotePtr& later) {
   const QString shown = std::exchange(savedTitle_, noteWrapper_->noteTitle());
   if (titleField_->text() == shown) titleField_->setText(savedTitle_);
   bottomToolBar_->updateStarState();
-  if (isEditing()) draft_.changed();
 }
 
 void ZVNoteEditViewController::readyForWork() {
@@ -293,6 +289,7 @@ void ZVNoteEditViewController::bodyEntered(bool isInPage) {
 
 void ZVNoteEditViewController::editorViewDidLosePage(ZVEditorView& editor) {
   ZVEditorViewController::editorViewDidLosePage(editor);
+  isFollowing_ = false;
   if (content_ == Content::enteringPage) content_ = Content::fetched;
 }
 
@@ -354,15 +351,7 @@ void ZVNoteEditViewController::hideSpinner() {
 // --- Editing ---
 
 void ZVNoteEditViewController::editAction() {
-  if (isEditing()) return saveNoteAction();
-  startEditing();
-  followOtherDevices();
-}
-
-/// Between a click and the first letter there is time to hear of the latest text.
-void ZVNoteEditViewController::editorViewDidTouched(ZVEditorView& editor) {
-  ZVEditorViewController::editorViewDidTouched(editor);
-  followOtherDevices();
+  isEditing() ? saveNoteAction() : startEditing();
 }
 
 void ZVNoteEditViewController::stopEditing() {
@@ -452,7 +441,6 @@ void ZVNoteEditViewController::didBeginEditing(ui::TextField&) {
   maskView_->setAlpha(0.8);
   editorView().resignFirstResponder();
   editStateChangeTo(true);
-  followOtherDevices();
 }
 
 void ZVNoteEditViewController::didEndEditing(ui::TextField&) {
@@ -488,7 +476,6 @@ void ZVNoteEditViewController::readBodyToSave(ZVEditorField::BodyAnswer answer) 
     readBody(answer);
   };
   calls_.later("save", kSecondsForNews, read);
-  if (ZVEditorField* field = editorView().contentField()) field->endPointing();
   followOtherDevices([self = ui::strong(this), read] {
     if (self->calls_.isPlanned("save")) read();
   });
@@ -536,9 +523,7 @@ void ZVNoteEditViewController::leaveWithoutSaving() {
 
 void ZVNoteEditViewController::writeDraft() {
   readUnfinishedBody([this](const std::optional<EditorBody>& body) {
-    if (!body) return;
-    keepDraft(*body);
-    if (!isContentChanges(*body)) followOtherDevices();  // what was undone has kept their text out
+    if (body) keepDraft(*body);
   });
 }
 

@@ -62,7 +62,6 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   // Editing
   bool canEdit() const override { return content_ == Content::inPage; }
   void editAction() override;
-  void editorViewDidTouched(ZVEditorView&) override;
   void stopEditing() override;
   void editStateChangeTo(bool editing) override;
   void editorViewDidStartEditing(ZVEditorView&) override;
@@ -104,8 +103,8 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   QString savedTitle_;
   /// Files of added pictures that no save has handed to the queue.
   QStringList unsavedPictures_;
-  /// While a text of others comes into the page: who waits for the next one.
-  std::optional<std::vector<base::Block>> followers_;
+  /// While a text of others comes into the page.
+  bool isFollowing_ = false;
   bool shouldAutoFixTitle_;
   bool hasBody_ = false;
   bool showsFormattingBar_ = false;

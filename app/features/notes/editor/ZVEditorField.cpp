@@ -1,10 +1,6 @@
 #include "app/features/notes/editor/ZVEditorField.h"
 
-#include "platform/foundation/queues/Queue.h"
-
 namespace {
-
-constexpr double kSecondsToLater = 0.2;
 
 std::optional<EditorBody> bodyOf(const QVariant& answer) {
   const QVariantList values = answer.toList();
@@ -43,14 +39,8 @@ void ZVEditorField::readBody(BodyAnswer answer) const {
 void ZVEditorField::followHtml(const QString& known, const QString& html,
                                FollowAnswer answer) const {
   const QString texts = QString(R"("%1", "%2")").arg(addSlashes(known), addSlashes(html));
-  follow(texts, std::move(answer));
-}
-
-/// The page says "later" while somebody points at something in it.
-void ZVEditorField::follow(const QString& texts, FollowAnswer answer) const {
-  page_.ask(call("followHTML(" + texts + ")"), [=, self = *this](const QVariant& value) {
-    if (value != "later") return answer(bodyOf(value), value.toList().value(4).toString());
-    platform::Queue::main().after(kSecondsToLater, [=] { self.follow({}, answer); });
+  page_.ask(call("followHTML(" + texts + ")"), [answer = std::move(answer)](const QVariant& value) {
+    answer(bodyOf(value), value.toList().value(4).toString());
   });
 }
 

@@ -29,14 +29,12 @@ class ZVEditorField {
   void strippedHtml(EditorPage::Answer answer) const;
   /// The HTML has to be clean.
   void setHtml(const QString& html);
-  /// Puts in what others have made of the `known` HTML, beside what has been written here since,
-  /// and leaves the caret where it is. `theirs` is their text as the page writes it. Changes
-  /// nothing, and has no body to tell, where both have changed the same words.
+  /// Puts in what others have made of the `known` HTML, beside what has been written here since.
+  /// `theirs` is their text as the page writes it. Changes nothing, and has no body to tell, where
+  /// both have changed the same words.
   using FollowAnswer =
       std::function<void(const std::optional<EditorBody>& body, const QString& theirs)>;
   void followHtml(const QString& known, const QString& html, FollowAnswer answer) const;
-  /// What others have made waits while somebody selects and clicks in the field, until this call.
-  void endPointing() const { page_.send(call("endPointing()")); }
   void setText(const QString& text);
   void setPlaceholderText(const QString& text);
   void setPlaceholderColor(const QColor& color);
@@ -55,7 +53,6 @@ class ZVEditorField {
  private:
   QString wrappedNodeJavascriptAccessor() const;
   QString call(const QString& method) const;
-  void follow(const QString& texts, FollowAnswer answer) const;
 
   const QString nodeId_;
   const EditorPage page_;

@@ -141,11 +141,11 @@ class EditorPageTest : public testing::Test {
   /// Selects what stands between two bars, or puts the caret in the place of one. The bars go.
   void selectBars() {
     evaluate(
-        "{ const {changeByOthers, selectBetween, state} = require('text');"
+        "{ const {load, selectBetween, state} = require('text');"
         "const {doc, tr} = state(); const bars = [];"
         "doc.descendants(({text = ''}, pos) => void [...text].forEach((letter, i) => "
         "letter === '|' && bars.unshift(pos + i))); bars.forEach(at => tr.delete(at, at + 1));"
-        "changeByOthers(tr); const [last, first] = bars;"
+        "load(tr.doc); const [last, first] = bars;"
         "first === undefined ? selectBetween(last) : selectBetween(first, last - 1) }");
   }
   void choose(const char* menu, const char* item) {
@@ -241,42 +241,9 @@ TEST_F(EditorPageTest, APictureThatDidNotLoadGetsAnotherTry) {
   EXPECT_TRUE(becomesTrue("document.images[0].naturalWidth === 320"));
 }
 
-TEST_F(EditorPageTest, TheCaretStaysWithItsLettersWhenOthersChangeTheText) {
-  const struct {
-    const char* text;  // with the caret
-    const char* theirs;
-    const char* typed;
-  } kCases[] = {
-      {"<div>one^</div><div>two</div>", "<div>one</div><div>two</div><div>three</div>",
-       "<div>one^</div><div>two</div><div>three</div>"},
-      {"<div>one</div><div>t^wo</div>", "<div>zero</div><div>one</div><div>two</div>",
-       "<div>zero</div><div>one</div><div>t^wo</div>"},
-      {"one<div>two</div><div>thr^ee</div>",
-       "<div>0</div><div>one</div><div>two</div><div>three!</div>",
-       "<div>0</div><div>one</div><div>two</div><div>thr^ee!</div>"},
-      {"milk^", "<div>milk, bread</div>", "<div>milk^, bread</div>"},
-      {"milk and^ bread", "<div>much milk and bread</div>", "<div>much milk and^ bread</div>"},
-      {"<ul><li>one</li><li>two^</li></ul>", "<ul><li>1</li><li>two</li><li>three</li></ul>",
-       "<ul><li>1</li><li>two^</li><li>three</li></ul>"},
-      {"<div><input type=\"checkbox\">one</div><div>two^</div>",
-       "<div><input type=\"checkbox\" checked=\"checked\">one</div><div>two</div>",
-       "<div><input type=\"checkbox\" checked=\"checked\">one</div><div>two^</div>"},
-  };
-  screen->startEditing();
-  for (const auto& [text, theirs, typed] : kCases) {
-    editor().setContents(text);
-    evaluate("getSelection().removeAllRanges(); find('^'); document.execCommand('delete')");
-    follow(theirs);
-    EXPECT_EQ(html(), theirs);
-    type("^");
-    EXPECT_EQ(html(), typed);
-  }
-}
-
 TEST_F(EditorPageTest, WhatOthersHaveWrittenAboveMovesNothingOnTheScreen) {
   const QString text = QString("<div>one</div>").repeated(50) + "<div>two</div>" +
                        QString("<div>three</div>").repeated(50);
-  screen->startEditing();
   editor().setContents(text);
   const QString line =
       "[...document.querySelectorAll('div')].find(each => each.innerText === 'two')";
@@ -287,149 +254,6 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenAboveMovesNothingOnTheScreen) {
   follow("<div>zero</div>" + text);
   EXPECT_TRUE(becomesTrue("document.body.textContent.includes('zero')"));
   EXPECT_EQ(evaluate(place), before);
-}
-
-TEST_F(EditorPageTest, WhatOthersHaveWrittenComesBetweenNoTwoClicks) {
-  const QString text = "<div>one</div><div>two</div><div>three</div>";
-  screen->startEditing();
-  editor().setContents(text);
-  const QString theirs = "<div>zero</div>" + text;
-  evaluate(QString("addEventListener('pointerup', () => ZVEditor.getField('zvrichTextField')"
-                   ".followHTML('%1', '%2'), {once: true})")
-               .arg(text, theirs));
-  driver.tap(editor().webView().convert({26, 46}, nullptr), 2);
-  EXPECT_TRUE(becomesTrue("getSelection().toString() === 'two'"));
-  follow(theirs, text);
-  type("2");
-  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent.includes('zero')"));
-  EXPECT_EQ(html(), "<div>zero</div><div>one</div><div>2</div><div>three</div>");
-}
-
-TEST_F(EditorPageTest, WhatOthersHaveWrittenBetweenSelectedLinesIsNotReplaced) {
-  for (const bool isSaved : {false, true}) {
-    editor().setContents("<div>|one</div><div>two|</div><div>three</div>");
-    screen->startEditing();
-    selectBars();
-    follow("<div>one</div><div>new</div><div>two</div><div>three</div>");
-    driver.wait(0.5);
-    isSaved ? editor().contentField()->endPointing() : type("1");
-    EXPECT_TRUE(becomesTrue("zvrichTextField.textContent.includes('new')"));
-    const char* const expected =
-        isSaved ? "<div>one</div><div>new</div><div>two</div>" : "<div>new</div><div>1</div>";
-    EXPECT_EQ(html(), std::string(expected) + "<div>three</div>");
-  }
-}
-
-TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhenTheHandSetOut) {
-  const QString box = "<input type=\"checkbox\">";
-  const QString text = "<div>" + box + "one</div><div>" + box + "two</div><div>three</div>";
-  const QString press =
-      "for (const [type, Kind] of [['pointerdown', PointerEvent], ['click', MouseEvent]])"
-      "  document.elementFromPoint(%3, %4).dispatchEvent(new Kind(type,"
-      "      {bubbles: true, cancelable: true, clientX: %3, clientY: %4, buttons: 1}))";
-  const QString click = "ZVEditor.getField('zvrichTextField').followHTML('%1', '%2');" + press;
-  screen->startEditing();
-  editor().setContents(text);
-  evaluate(click.arg(text, "<div>zero</div>" + text + "<div>four</div>").arg(20).arg(46));
-  const QString ticked =
-      QString(text).replace(box + "two", "<input type=\"checkbox\" checked=\"checked\">two");
-  EXPECT_EQ(html(), ("<div>zero</div>" + ticked + "<div>four</div>").toStdString());
-
-  editor().setContents(text);
-  evaluate("ZVEditor.getField('zvrichTextField').endPointing()");
-  evaluate(click.arg(text, "<div>zero</div>" + text).arg(200).arg(72));
-  type("|");
-  EXPECT_EQ(html(), "<div>zero</div>" + QString(text).replace("three", "three|").toStdString());
-
-  editor().setContents(text);
-  evaluate("ZVEditor.getField('zvrichTextField').endPointing()");
-  evaluate(click.arg(text, "<div>zero</div>" + text).arg(30).arg(72));
-  driver.wait(0.45);
-  evaluate(QString(press).replace("buttons: 1", "detail: 2").arg(30).arg(72));
-  EXPECT_EQ(evaluate("getSelection().toString()").toString(), "three");
-
-  // Also where they have written in the same line.
-  const QString sentence = "<div>one two three</div>";
-  editor().setContents(sentence);
-  evaluate("ZVEditor.getField('zvrichTextField').endPointing(); find('two', true, true)");
-  const int two = evaluate("getSelection().getRangeAt(0).getBoundingClientRect().left").toInt();
-  evaluate("getSelection().collapseToStart()");
-  evaluate(QString(click)
-               .replace("buttons: 1", "detail: 2, buttons: 1")
-               .arg(sentence, "<div>somewhat more than one two three</div>")
-               .arg(two + 12)
-               .arg(22));
-  EXPECT_EQ(evaluate("getSelection().toString()").toString(), "two");
-}
-
-TEST_F(EditorPageTest, AClickMeansWhatStoodThereWhateverOthersHaveChanged) {
-  const QString box = "<input type=\"checkbox\">";
-  const QString ticked = "<input type=\"checkbox\" checked=\"checked\">";
-  const QString picture = "<div><img src=\"http://127.0.0.1:1/p\"></div>";  // that doesn't load
-  const QString items = "<div>" + box + "one</div><div>" + box + "two</div>";
-  const QString oneTicked = QString(items).replace(box + "one", ticked + "|one");
-  const struct {
-    QString known, theirs;
-    QPoint place;
-    QString written;
-  } kCases[] = {
-      {"<div><br></div>" + items,
-       "<div><br></div><div>zero</div>" + items,
-       {20, 46},
-       "<div><br></div><div>zero</div>" + oneTicked},
-      {items,
-       "<div>zero</div><div>" + box + "tea</div><div>" + box + "two</div>",
-       {20, 20},
-       "<div>zero</div><div>" + ticked + "|tea</div><div>" + box + "two</div>"},
-      {"<div>one</div><div>two</div>",
-       "<div>one and much more that is written</div><div>two</div>",
-       {200, 20},
-       "<div>one and much more that is written|</div><div>two</div>"},
-      {"<div>one two three</div>",
-       "<div>zero</div><div>One two three!</div>",
-       {58, 20},
-       "<div>zero</div><div>One | three!</div>"},
-      {picture + items,
-       "<div>zero</div>" + picture + items + "<div>three</div>",
-       {20, 134},
-       "<div>zero</div>" + picture + oneTicked + "<div>three</div>"},
-  };
-  screen->startEditing();
-  for (const auto& [known, theirs, place, written] : kCases) {
-    editor().setContents(known);
-    const QString isDrawn = "!document.images[0] || document.images[0].height > 50";
-    ASSERT_TRUE(becomesTrue(isDrawn));
-    // The hand is quicker than a busy machine.
-    evaluate(QString("{ const now = performance.now(); performance.now = () => now;"
-                     "const field = ZVEditor.getField('zvrichTextField');"
-                     "field.endPointing(); field.followHTML('%1', '%2') }")
-                 .arg(known, theirs));
-    ASSERT_TRUE(becomesTrue(isDrawn));
-    evaluate(QString("for (const [type, Kind] of [['pointerdown', PointerEvent], ['click', "
-                     "MouseEvent]]) document.elementFromPoint(%1, %2).dispatchEvent(new Kind(type,"
-                     "{bubbles: true, cancelable: true, clientX: %1, clientY: %2, detail: 2}));"
-                     "delete performance.now")
-                 .arg(place.x())
-                 .arg(place.y()));
-    type("|");
-    EXPECT_EQ(html(), written.toStdString());
-  }
-}
-
-TEST_F(EditorPageTest, AClickedItemIsCutWholeAlsoWhenOthersWriteAboveIt) {
-  const QString box = "<input type=\"checkbox\">";
-  const QString text = "<div>" + box + "one</div><div>" + box + "two</div><div>end</div>";
-  screen->startEditing();
-  editor().setContents(text);
-  evaluate("0");
-  driver.wait(0.6);  // else the clicks count with those before
-  driver.tap(editor().webView().convert({50, 46}, nullptr), 3);
-  ASSERT_TRUE(becomesTrue("getSelection().toString() === 'two'"));
-  follow("<div>zero</div>" + text, text);
-  press(Qt::Key_X);
-  EXPECT_TRUE(becomesTrue("!zvrichTextField.textContent.includes('two')"));
-  EXPECT_TRUE(becomesTrue("zvrichTextField.textContent.includes('zero')"));
-  EXPECT_EQ(html(), ("<div>zero</div><div>" + box + "one</div><div>end</div>").toStdString());
 }
 
 TEST_F(EditorPageTest, APictureOfThisPhoneStaysWhenOthersWriteBesideIt) {
@@ -454,6 +278,20 @@ TEST_F(EditorPageTest, WhatOthersHaveWrittenReplacesNothingThatWasWrittenHere) {
   editor().insertImagePlaceholder();
   follow("theirs");
   EXPECT_TRUE(body().isAddingPictures);
+}
+
+TEST_F(EditorPageTest, WhatOthersHaveWrittenComesInRightBehindAComposedWord) {
+  const QString text = "<div><a href=\"http://h/\">A</a></div>";
+  editor().setContents(QString(text).replace("</a>", "</a>|"));
+  screen->startEditing();
+  selectBars();
+  evaluate("0");
+  compose("zao");
+  driver.wait(0.05);
+  commit("早");
+  follow("<div>new</div>" + text, text);
+  driver.wait(0.1);
+  EXPECT_EQ(html(), "<div>new</div>" + QString(text).replace("</a>", "</a>早").toStdString());
 }
 
 TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
@@ -550,12 +388,6 @@ TEST_F(EditorPageTest, TwoPeopleWriteInOneTable) {
     follow(table(theirs), table(known));
     EXPECT_EQ(html(), table(both).toStdString());
   }
-  editor().setContents(table("mine| | b / c | d"));
-  evaluate("getSelection().removeAllRanges(); find('|'); document.execCommand('delete')");
-  follow(table("a | b / c | theirs"), table("a | b / c | d"));
-  EXPECT_EQ(html(), table("mine | b / c | theirs").toStdString());
-  type("|");
-  EXPECT_EQ(html(), table("mine| | b / c | theirs").toStdString());
 }
 
 TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {
@@ -569,18 +401,17 @@ TEST_F(EditorPageTest, AnUndoTakesOutNoLettersOfOthers) {
   EXPECT_TRUE(body().html.contains("theirs")) << html();
 }
 
-TEST_F(EditorPageTest, AnUndoTakesOutNoLineThatOthersHaveWrittenMeanwhile) {
+TEST_F(EditorPageTest, WhoWritesOnBelowWhatOthersHaveWrittenFindsTheCaretInItsLine) {
+  editor().setContents("<div>milk</div><div>tea</div>");
   screen->startEditing();
-  editor().setContents("<div>milk</div><div><br></div>");
-  const QString known = body().html;
-  type("tea");
-  press(Qt::Key_Return, Qt::NoModifier, "\r");
-  follow("<div>milk</div><div>rice</div><div><br></div>", known);
-  EXPECT_EQ(html(), "<div>milk</div><div>tea</div><div>rice</div><div><br></div>");
-  press(Qt::Key_Z);
-  press(Qt::Key_Z);
-  EXPECT_TRUE(becomesTrue("!zvrichTextField.textContent.includes('tea')"));
-  EXPECT_TRUE(body().html.contains("rice")) << html();
+  press(Qt::Key_Up, Qt::NoModifier);
+  type("s");
+  follow("<div>oats</div>" + body().html + "<div>salt</div>");
+  type("!");
+  EXPECT_EQ(lines(), "oats,mils!k,tea,salt");
+  follow(body().html.replace("mils!k", "mils!k, 2 l"));
+  type("?");
+  EXPECT_EQ(lines(), "oats,mils!?k, 2 l,tea,salt");
 }
 
 TEST_F(EditorPageTest, ThreeClicksSelectALineWithoutItsEnd) {
@@ -799,6 +630,9 @@ TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {
   editor().insertImagePlaceholder();
   editor().removeImagePlaceholder();
   EXPECT_EQ(html(), "<div>keep me</div><div><br></div>");
+  press(Qt::Key_Z);
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>keep me</div>"; }, 10)) << html();
+  EXPECT_TRUE(becomesTrue("document.images.length === 0"));
 }
 
 TEST_F(EditorPageTest, APictureStandsBetweenTheLines) {

@@ -1125,48 +1125,39 @@ TEST_F(NoteScreens, ADeletionThatIsRefusedTakesNoTextFromTheEditorBelow) {
   EXPECT_EQ(inCloud(), "title（另一设备的版本）: theirs | title: body mine");
 }
 
-TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesAlsoWhileSomebodyWrites) {
+TEST_F(NoteScreens, ANoteThatIsOpenFollowsOtherDevicesUntilAnEditAndAtItsSave) {
   const ZelvarNotePtr note = addNote("one");
   open(note);
-  writeElsewhere(note, "two");
-  driver.wait(70);
-  EXPECT_EQ(page.html, "two");
-  tap("编辑");
-  writeElsewhere(note, "not yet");
-  driver.wait(70);
-  EXPECT_EQ(page.html, "not yet");
-  EXPECT_TRUE(driver.sees("保存")) << "the next key would go nowhere";
-  writeElsewhere(note, "three");
-  tap(QPointF(100, 300));
-  EXPECT_EQ(page.html, "three");
-  const auto texts = [&] { return world.home.faults().count("14005"); };
-  const size_t fetched = texts();
-  for (int click = 0; click < 3; ++click) tap(QPointF(100, 300));
-  EXPECT_EQ(texts(), fetched) << "it has not changed";
-  type("<div>mine</div>");
-  writeElsewhere(note, "three, four");
-  driver.wait(70);
-  EXPECT_EQ(page.html, "three, four<div>mine</div>");
-  writeElsewhere(note, "three, four, five");
-  tap("保存");
-  EXPECT_EQ(inCloud(), "title: three, four, five<div>mine</div>")
-      << "though nobody had heard of it yet";
+  for (const char* const end : {"", "<div>mine</div>"}) {
+    writeElsewhere(note, "two");
+    driver.wait(12);
+    EXPECT_EQ(page.html, "two");
+    tap("编辑");
+    writeElsewhere(note, "two, three");
+    driver.wait(12);
+    tap(QPointF(100, 300));
+    type(end);
+    driver.wait(12);
+    EXPECT_EQ(page.html, QString("two") + end);
+    writeElsewhere(note, "two, three, four");
+    tap("保存");
+    EXPECT_EQ(inCloud(), std::string("title: two, three, four") + end);
+    EXPECT_EQ(page.html, QString("two, three, four") + end);
+  }
 }
 
-TEST_F(NoteScreens, WhatOthersWriteComesOnceIntoANoteThatIsClickedMeanwhile) {
+TEST_F(NoteScreens, WhatOthersWriteComesInOnceAtASave) {
   const ZelvarNotePtr note = addNote("one");
   open(note);
   tap("编辑");
   type("<div>mine</div>");
   writeElsewhere(note, "one<div>theirs</div>");
-  const auto answer = web->answer;
-  web->answer = [answer](const QString& script) {
-    return script.contains("followHTML") ? QVariant("later") : answer(script);
+  web->answer = [this](const QString& script) {
+    if (script.contains("followHTML")) base::pause(std::chrono::milliseconds(300));
+    return page.evaluate(script);
   };
-  for (int click = 0; click < 3; ++click) tap(QPointF(100, 300));
-  web->answer = answer;
-  driver.wait(2);
-  EXPECT_EQ(page.html.toStdString(), "one<div>theirs</div><div>mine</div>");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title: one<div>theirs</div><div>mine</div>");
 }
 
 TEST_F(NoteScreens, WhatOthersWriteBesideTheQuestionWhetherToSaveStays) {
@@ -1196,16 +1187,6 @@ TEST_F(NoteScreens, WhereTwoDevicesChangeTheSameWordsBothTextsStay) {
   const ZelvarNotePtr note = addNote("one");
   open(note);
   tap("编辑");
-  page.html = "slip";
-  type("");
-  writeElsewhere(note, "two");
-  driver.wait(70);
-  EXPECT_EQ(page.html, "slip");
-  page.html = "one";
-  type("");
-  driver.wait(2);
-  EXPECT_EQ(page.html, "two") << "an undone slip keeps nothing out";
-
   page.html = "mine";
   type("");
   writeElsewhere(note, "theirs");
@@ -1231,9 +1212,9 @@ TEST_F(NoteScreens, ALateAnswerDoesNotBringBackWhatAnotherDeviceHadWrittenBefore
   writeElsewhere(note, "two");
   fail("14030", Fault::late, 5000);
   tap("编辑");
-  writeElsewhere(note, "three");
   tap("保存");
-  EXPECT_EQ(page.html, "three");
+  writeElsewhere(note, "three");
+  EXPECT_TRUE(driver.waitUntil([&] { return page.html == "three"; }, 12));
   driver.wait(6);
   EXPECT_EQ(page.html, "three");
 }
@@ -1246,10 +1227,12 @@ TEST_F(NoteScreens, AnEditBeginsAlsoWhenThePageTakesLongForWhatAnotherDeviceHasW
     base::pause(std::chrono::milliseconds(300));
     return page.evaluate(script);
   };
+  const auto isEntering = [&] { return !web->calls.filter("followHTML").isEmpty(); };
+  EXPECT_TRUE(driver.waitUntil(isEntering, 12));
   driver.tap("编辑");
-  driver.wait(5);
-  EXPECT_EQ(page.html, "two");
-  EXPECT_TRUE(driver.sees("保存"));
+  type("<div>mine</div>");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title: two<div>mine</div>");
 }
 
 TEST_F(NoteScreens, ANoteThatNobodyLooksAtAsksForNoNews) {

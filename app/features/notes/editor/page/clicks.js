@@ -2,102 +2,17 @@
 'use strict';
 
 const {schema, LINE, PICTURE} = require('note');
-const {Selection, TextSelection} = require('prosemirror-state');
+const {Selection} = require('prosemirror-state');
 const pictures = require('pictures');
 const {report} = require('reports');
-const {
-  act, changeByOthers, endSelection, focus, root, select, selectBetween, state, view,
-} = require('text');
+const {act, endSelection, focus, root, select, selectBetween, state, view} = require('text');
 
 /** How far from a letter a click still means it. */
 const NEAR = 8;
-/** Beside the text, with a little of it. */
-const MARGIN = 20;
 
-/** The longest from one click to the next of those who tick several items. */
-const BETWEEN_CLICKS_MS = 2500;
-/** How long a hand is on its way to what one has seen. */
-const REACH_MS = 400;
-
-/**
- * The last press: when and where, and how far the word there has moved while the hand was on its way; `former`
- * is this for the press before.
- */
-let pressed = {at: -Infinity, x: 0, y: 0, shift: null, former: null};
-/** Where the words stood before others' text came in; `pos` is where they are in the text of that `size`. */
-let seen = {until: 0, size: 0, places: []};
-
-/** Where lines came in, the next click would meet another one, and the next letter replace what came. */
-const isPointing = () => performance.now() - pressed.at < BETWEEN_CLICKS_MS ||
-    (document.hasFocus() && !state().selection.empty);
-function endPointing() {
-  pressed.at = -Infinity;
-  endSelection();
-}
-
-/** Of the words on the screen, and of the ends of lines. In its margins, the page leads to the end of the text. */
-function placesShown({doc}) {
-  const corners = [{left: MARGIN, top: 0}, {left: innerWidth - MARGIN, top: innerHeight - 1}];
-  const [from, to] = corners.map(corner => view.posAtCoords(corner)?.pos ?? 0);
-  const places = [];
-  for (let pos = from; pos <= to; pos++) {
-    const isInWord = /\w\w/.test(doc.textBetween(Math.max(pos - 1, 0), Math.min(pos + 1, doc.content.size)));
-    if (isInWord || !doc.resolve(pos).parent.isTextblock) continue;
-    const {left, top, bottom} = view.coordsAtPos(pos);  // for some a DOMRect, of which a spread takes nothing
-    places.push({pos, left, top, bottom});
-  }
-  return places;
-}
-/** Of the nearest row, that of the word which is there, or else the first. */
-function nearestOf(places, x, y) {
-  const distance = ({left, top, bottom}) =>
-      1e6 * Math.max(top - y, y - bottom, 0) + (left <= x ? x - left : 1e3 + left);
-  return places.reduce((nearest, each) => distance(each) < distance(nearest) ? each : nearest, places[0]);
-}
-function shiftAt(x, y) {
-  if (performance.now() > seen.until || state().doc.content.size !== seen.size) return null;
-  const place = nearestOf(seen.places, x, y);
-  if (!place) return null;
-  const {left, top} = view.coordsAtPos(place.pos);  // pictures may have got their size only now
-  const shift = {x: place.left <= x ? Math.round(left - place.left) : 0, y: Math.round(top - place.top)};
-  return shift.x || shift.y ? shift : null;
-}
-/** Lets others' text come in. What was clicked last stays where it is, if the page can be scrolled. */
-function moveLines(tr) {
-  // What is gone would lead to the end of what is there instead.
-  const isGone = ({pos}) => [-1, 1].every(side => tr.mapping.mapResult(pos, side).deleted);
-  const places = placesShown(state()).filter(place => !isGone(place));
-  const last = nearestOf(places, pressed.x, pressed.y);
-  changeByOthers(tr);
-  const posNow = ({pos}) => tr.mapping.map(pos);
-  if (last?.top <= pressed.y + NEAR) scrollBy(0, view.coordsAtPos(posNow(last)).top - last.top);
-  seen = {
-    until: performance.now() + REACH_MS,
-    size: tr.doc.content.size,
-    places: places.map(place => ({...place, pos: posNow(place)})),
-  };
-}
-
-addEventListener('pointerdown', ({clientX: x, clientY: y}) => {
-  pressed = {at: performance.now(), x, y, shift: shiftAt(x, y), former: pressed.shift};
-}, true);
-addEventListener('pointermove', ({buttons}) => void (buttons && (pressed.at = performance.now())), true);
-/** A click means what stood there when the hand set out, and the second of two what the first one does. */
-addEventListener('click', event => {
-  const {detail} = event;
-  const shift = pressed.shift || (detail > 1 ? pressed.former : null);
-  if (!shift) return;
-  const clientX = Math.min(event.clientX + shift.x, innerWidth - MARGIN);
-  const clientY = event.clientY + shift.y;
-  pressed.shift = pressed.former = null;
-  event.preventDefault();
-  event.stopImmediatePropagation();
-  const place = placeOf({clientX, clientY});
-  if (place) selectBetween(place.pos);
-  document.elementFromPoint(clientX, clientY)?.dispatchEvent(
-      new MouseEvent('click', {bubbles: true, cancelable: true, clientX, clientY, detail}));
-  pressed.shift = shift;
-}, true);
+/** Where the last press was. */
+let pressed = {x: 0, y: 0};
+addEventListener('pointerdown', ({clientX: x, clientY: y}) => void (pressed = {x, y}), true);
 
 const placeOf = ({clientX, clientY}) => view.posAtCoords({left: clientX, top: clientY});
 
@@ -147,9 +62,7 @@ function selectWord(event) {
   const {doc} = state();
   const place = placeOf(event);
   const $pos = place && doc.resolve(place.pos);
-  // Not so for the page's own click, which means a line that has moved.
-  const isDrag = event.isTrusted &&
-      Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y) > NEAR;
+  const isDrag = Math.hypot(event.clientX - pressed.x, event.clientY - pressed.y) > NEAR;
   if (isDrag || !$pos?.parent.isTextblock) return;
   const {parent, parentOffset} = $pos;
   const line = words.segment(parent.textBetween(0, parent.content.size, '', ' '));
@@ -225,10 +138,7 @@ root.addEventListener('click', event => {
 });
 
 module.exports = {
-  endPointing,
   isLineClicked,
-  isPointing,
-  moveLines,
   handleClickOn: leavePicture,
   handleDoubleClickOn: leavePicture,
   handleTripleClickOn: leavePicture,

@@ -68,4 +68,4 @@ function handleTextInput({state: {doc}}, from, to, text) {
   return from === to && isBelowPicture(doc.resolve(from)) && act(tr => splitLine(tr).insertText(text));
 }
 
-module.exports = {handleTextInput, handleChange};
+module.exports = {endWord, handleTextInput, handleChange};

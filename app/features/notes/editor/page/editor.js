@@ -14,7 +14,7 @@ const pictures = require('pictures');
 const {linesOf} = require('reader');
 const {report} = require('reports');
 const {pictureAt} = require('selection');
-const {act, changeByOthers, endAct, focus, root, showCaret, state, turn, view} = require('text');
+const {act, completeAct, endAct, focus, root, showCaret, state, turn, view} = require('text');
 
 view.setProps({
   ...keys,
@@ -28,7 +28,7 @@ const content = new ContentField(root);
 
 const insert = (type, attrs) => act(tr => insertMedia(tr, [schema.node(type, attrs)]));
 
-/** Pictures or videos, which no undo brings back; each with its line, where it has one for itself. */
+/** Pictures or videos, each with its line, where it has one for itself. */
 function removeMedia(id, type, isMeant) {
   const {doc, tr} = state();
   doc.descendants((node, pos, parent) => {
@@ -37,7 +37,7 @@ function removeMedia(id, type, isMeant) {
     tr.delete(tr.mapping.map(pos - around), tr.mapping.map(pos + node.nodeSize + around));
   });
   if (!tr.docChanged) return;
-  changeByOthers(tr);
+  completeAct(tr);
   report('media-removed', {id});
 }
 /** Where they are stored is a part of the body. */

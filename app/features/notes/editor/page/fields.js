@@ -1,15 +1,24 @@
 // The two fields of the page, as the app calls them.
 'use strict';
 
-const {endPointing, isPointing, moveLines} = require('clicks');
+const {endWord} = require('composing');
 const {element} = require('inert');
-const {changeTo, merged} = require('merge');
-const {isBlank, picturesIn} = require('note');
+const {merged} = require('merge');
+const {schema, isBlank, picturesIn} = require('note');
 const pictures = require('pictures');
 const {noteOf} = require('reader');
 const {report} = require('reports');
 const text = require('text');
 const {htmlOf} = require('writer');
+
+/** The caret's place in what several have written: in its line, or about there if others changed that. */
+function caretIn(doc, {$head}) {
+  let place = Math.min($head.pos, doc.content.size);
+  doc.forEach((line, pos) => {
+    if (line === $head.node(1)) place = pos + $head.pos - $head.before(1);
+  });
+  return place;
+}
 
 class Field {
   constructor(node) {
@@ -66,11 +75,11 @@ class ContentField extends Field {
     return sourcesIn(text.state().doc)
         .map(source => /^http/i.test(source) ? source.replaceAll('|', '%7C') : source).join('||');
   }
-  setHTML(html) { text.load(html); }
+  setHTML(html) { text.load(noteOf(html)); }
   setPlainText(words) {
     const lines = element('div', {style: 'white-space: pre'});
     lines.textContent = words;
-    text.load(lines.outerHTML);
+    text.load(noteOf(lines.outerHTML));
   }
   strippedHTML() {
     const {doc} = text.state();
@@ -84,25 +93,20 @@ class ContentField extends Field {
   }
   setEditable(isEditable) { text.setEditable(isEditable); }
 
-  /** The text is about to be saved: see `followHTML`. */
-  endPointing() { endPointing(); }
-
   /**
    * Takes in what others have made of the text that was known, beside what has been written here since. Gives
-   * the body, and their text as this page writes it; null where both have changed the same words. While somebody
-   * points at something it is too early. Then a call without texts goes on with these.
+   * the body, and their text as this page writes it; null where both have changed the same words.
    */
-  followHTML(known = this.later.known, html = this.later.html) {
-    this.later = {known, html};
-    if (isPointing()) return 'later';
-    text.endSelection();
+  followHTML(known, html) {
+    if (text.view.composing) return null;  // the word would be torn apart
+    endWord();
     const linesOf = doc => doc.content.content;
     const theirs = noteOf(html);
-    const {doc, tr} = text.state();
-    if (text.view.composing) return null;  // the word would be torn apart
+    const {doc, selection} = text.state();
     const lines = merged(linesOf(noteOf(known)), linesOf(doc), linesOf(theirs));
     if (!lines) return null;
-    moveLines(changeTo(tr, lines));
+    const both = schema.node('doc', null, lines);
+    if (!both.eq(doc)) text.load(both, caretIn(both, selection));
     return [...this.getBody(), isBlank(theirs) ? '' : htmlOf(theirs.content)];
   }
 }

@@ -1,16 +1,7 @@
 // Undo and redo.
 'use strict';
 
-const {Mapping} = require('prosemirror-transform');
-
-/** Of all acts that others' text is to leave. To move more would stop the page for seconds. */
-const MOST_STEPS = 1000;
-
 const inverted = tr => tr.steps.map((step, i) => step.invert(tr.docs[i])).reverse();
-
-/** How much a step takes out of the text. */
-const sizeOfRemoved = ({slice, from, to, gapFrom = to, gapTo = to}) =>
-    slice ? gapFrom - from + to - gapTo : 0;
 
 /** Letters that were typed or deleted, one after the other, go back together. */
 function kindOf({steps}) {
@@ -20,10 +11,7 @@ function kindOf({steps}) {
   return !isInLine ? '' : slice.size ? 'type' : 'delete';
 }
 
-/**
- * Each act: the steps that take it back, and what was selected before. What others write is no act: the
- * steps move to where their letters are then.
- */
+/** Each act: the steps that take it back, and what was selected before. */
 class History {
   constructor() { this.clear(); }
   clear() {
@@ -49,25 +37,7 @@ class History {
   /** The rest of the last act. */
   complete(tr) {
     this.acts.undo.at(-1)?.steps.unshift(...inverted(tr));
-  }
-
-  /** Past what others have written. A step that would take that out, too, is left out. */
-  follow(written) {
-    for (const acts of Object.values(this.acts)) {
-      let count = acts.reduce((sum, {steps}) => sum + steps.length, 0);
-      while (count > MOST_STEPS && acts.length > 1) count -= acts.shift().steps.length;
-      let mapping = written;
-      for (const act of [...acts].reverse()) {
-        act.steps = act.steps.flatMap(step => {
-          const mapped = step.map(mapping);
-          const moved = mapped && sizeOfRemoved(mapped) <= sizeOfRemoved(step) ? mapped : null;
-          const maps = [step.getMap().invert(), ...mapping.maps, ...moved ? [moved.getMap()] : []];
-          mapping = new Mapping(maps, moved ? [0, maps.length - 1] : undefined);
-          return moved ? [moved] : [];
-        });
-        act.selection = act.selection.map(mapping);
-      }
-    }
+    this.acts.redo = [];
   }
 
   /** The change that takes back, or brings back, the last act; null where there is none. */

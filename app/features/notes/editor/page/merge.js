@@ -2,7 +2,6 @@
 'use strict';
 
 const {Fragment} = require('prosemirror-model');
-const {TextSelection} = require('prosemirror-state');
 const {LINE} = require('note');
 
 /** To find the fewest of more would take long; then each line counts as written anew. */
@@ -101,15 +100,6 @@ function changesOf(before, after) {
     return {added, line: after[place]};
   });
   return [...changes, {added: after.slice(next), line: null}];
-}
-
-/** What differs: from `start` to `end` in the one, and to `to` in the other. None where nothing does. */
-function differenceOf(one, other) {
-  const start = one.findDiffStart(other);
-  if (start === null) return null;
-  const {a, b} = one.findDiffEnd(other);
-  const overlap = Math.max(start - Math.min(a, b), 0);
-  return {start, end: a + overlap, to: b + overlap};
 }
 
 /** The cells of a table, in which each has written elsewhere; null where somebody has made others. */
@@ -226,40 +216,4 @@ function merged(known, ours, theirs) {
   return lines.length ? lines : [LINE.create()];
 }
 
-// --- In the page ---
-
-function changeLine(tr, pos, before, after) {
-  const hasSameParts = before.isTextblock || before.childCount === after.childCount;
-  if (before.type !== after.type || !hasSameParts) {
-    return void tr.replaceWith(pos, pos + before.nodeSize, after);
-  }
-  if (!before.hasMarkup(after.type, after.attrs)) tr.setNodeMarkup(pos, null, after.attrs);
-  if (!before.isTextblock) {  // each cell by itself: the caret may be in one
-    after.forEach((part, offset, i) => changeLine(tr, pos + 1 + offset, before.child(i), part));
-    return;
-  }
-  const difference = differenceOf(before.content, after.content);
-  if (!difference) return;
-  const {start, end, to} = difference;
-  tr.replace(pos + 1 + start, pos + 1 + end, after.slice(start, to));
-}
-
-/** Makes them the text. What is the same stays, with the caret in it. */
-function changeTo(tr, lines) {
-  const before = tr.doc.content.content;
-  const {pos, parentOffset} = tr.selection.$head;
-  let [from, to] = [0, 0];  // of the lines that have gone, in whose place others come
-  changesOf(before, lines).forEach(({added, line}, i) => {
-    const former = before[i];
-    if (former && !line) return void (to += former.nodeSize);
-    if (from < to || added.length) tr.replaceWith(from, to, added);
-    from += added.reduce((sum, {nodeSize}) => sum + nodeSize, 0);
-    if (line && !line.eq(former)) changeLine(tr, from, former, line);
-    from = to = from + (line ? line.nodeSize : 0);
-  });
-  // In front of what they have written behind the caret.
-  const caret = tr.doc.resolve(tr.mapping.map(pos, parentOffset ? -1 : 1));
-  return tr.setSelection(TextSelection.between(caret, caret));
-}
-
-module.exports = {merged, changeTo};
+module.exports = {merged};

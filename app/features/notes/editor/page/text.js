@@ -45,10 +45,6 @@ function dispatch(tr) {
 }
 function textHasChanged(tr, before) {
   const origin = tr.getMeta('origin');
-  if (origin === 'others') {
-    history.follow(tr.mapping);
-    return report('input');  // the page has another height
-  }
   if (origin === 'rest') history.complete(tr);
   else if (origin !== 'history') history.remember(tr, before, view.composing);
   report('input', {id: root.id, ...caret()});
@@ -66,8 +62,6 @@ function act(change, {showsCaret = true} = {}) {
 }
 /** What belongs to the last act. */
 const completeAct = tr => dispatch(tr.setMeta('origin', 'rest'));
-/** What is no act of the user, so that no undo takes it back. */
-const changeByOthers = tr => dispatch(tr.setMeta('origin', 'others'));
 
 function turn(command) {
   const tr = history.turn(command, state());
@@ -76,11 +70,10 @@ function turn(command) {
   return true;
 }
 
-/** Another note, or none. */
-function load(html) {
-  const doc = noteOf(html);
+/** Another note, or none, or what several people have made of this one. */
+function load(doc, caret = doc.content.size) {
   history.clear();
-  view.updateState(EditorState.create({doc, selection: Selection.atEnd(doc)}));
+  view.updateState(EditorState.create({doc, selection: Selection.near(doc.resolve(caret), -1)}));
   reportSelectionLater();
 }
 
@@ -134,6 +127,6 @@ function reportSelectionLater() {
 }
 
 module.exports = {
-  root, view, state, act, completeAct, changeByOthers, turn, load, select, selectBetween, endSelection,
-  focus, setEditable, showCaret, endAct: () => history.endAct(),
+  root, view, state, act, completeAct, turn, load, select, selectBetween, endSelection, focus, setEditable,
+  showCaret, endAct: () => history.endAct(),
 };

@@ -1221,6 +1221,7 @@ TEST_F(EditorPageTest, WhatIsPastedIntoALineFollowsIt) {
     QString expected;
   } kCases[] = {
       {"<div>A|Z</div>", "<h1>B</h1>", "<div>AB|Z</div>"},
+      {"<ul><li>A|Z</li></ul>", "<pre>B\nC</pre>", "<ul><li>AB<br>C|Z</li></ul>"},
       {"<div>A|</div>", "<span style=\"white-space: pre-wrap\">B\nC</span>",
        "<div>AB</div><div>C|</div>"},
       {"<div>" + box + "|</div>", "<span style=\"white-space: pre-wrap\">B\nC</span>",
@@ -2560,6 +2561,28 @@ TEST_F(EditorPageTest, KeysAtTheEndOfALineOfCodeChangeOneLineEnd) {
     for (const Qt::Key key : keys) press(key, Qt::NoModifier, key == Qt::Key_Return ? "\r" : "");
     type("|");
     EXPECT_EQ(html(), std::string("<div>C</div>") + expected);
+  }
+}
+
+TEST_F(EditorPageTest, CodeThatJoinsALineKeepsItsLineEnds) {
+  const struct {
+    const char* text;
+    Qt::Key key;
+    const char* letter;
+    const char* expected;
+  } kCases[] = {
+      {"<div>A</div><pre>|B\nC</pre>", Qt::Key_Backspace, "", "<div>A!B</div><div>C</div>"},
+      {"<div>A|</div><pre>B\nC</pre>", Qt::Key_Delete, "", "<div>A!B</div><div>C</div>"},
+      {"<div>A|Z</div><pre>Z|B\nC</pre>", Qt::Key_X, "x", "<div>Ax!B</div><div>C</div>"},
+      {"<div>A|Z</div><pre>Z|\nC</pre>", Qt::Key_X, "x", "<div>Ax!</div><div>C</div>"},
+  };
+  for (const auto& [text, key, letter, expected] : kCases) {
+    editor().setContents(text);
+    screen->startEditing();
+    selectBars();
+    press(key, Qt::NoModifier, letter);
+    press(Qt::Key_Exclam, Qt::NoModifier, "!");
+    EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, 10)) << html();
   }
 }
 

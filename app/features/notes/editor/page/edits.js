@@ -95,16 +95,24 @@ function partCode(tr) {
   return tr;
 }
 
-/** Only items hold several: elsewhere, each is a line of its own, as when the note is opened again. */
+/**
+ * Only items hold several: elsewhere, each is a line of its own, as when the note is opened again. What was code
+ * has line ends between them.
+ */
 function partLines(tr) {
   const ends = [];
   tr.doc.descendants((node, pos) => {
-    if (node.type !== LINE || node.attrs.list) return !node.isTextblock;
-    node.forEach(({type}, offset) => void (type.name === 'break' && ends.push([pos + 1 + offset, node.attrs])));
+    if (node.type !== LINE) return !node.isTextblock;
+    node.forEach(({type, text = ''}, offset) => {
+      const start = pos + 1 + offset;
+      if (type.name === 'break' && !node.attrs.list) ends.push([start, node.attrs]);
+      for (const {index} of text.matchAll(/\n/g)) ends.push([start + index, node.attrs]);
+    });
     return false;
   });
   for (const [end, attrs] of ends.reverse()) {
-    tr.delete(end, end + 1).split(end, 1, [{type: LINE, attrs: {...attrs, box: null, number: null}}]);
+    if (attrs.list) tr.replaceWith(end, end + 1, schema.node('break'));
+    else tr.split(end + 1, 1, [{type: LINE, attrs: {...attrs, box: null, number: null}}]).delete(end, end + 1);
   }
   return tr;
 }

@@ -21,7 +21,7 @@ let selectionTimer = 0;
 
 const view = new EditorView({mount: root}, {
   state: EditorState.create({doc: noteOf('')}),
-  dispatchTransaction: tr => dispatch(tr),
+  dispatchTransaction: tr => dispatch(tr.docChanged ? partLines(tr) : tr),
   editable: () => isEditable,
   attributes: ({doc}) => ({class: isBlank(doc) ? 'field blank' : 'field'}),
   nodeViews: {picture: node => new PictureView(node)},
@@ -55,7 +55,7 @@ function act(change, {showsCaret = true} = {}) {
   const now = state();
   history.endAct();
   const tr = change(now.tr, now);
-  if (tr) dispatch(partLines(tr));
+  if (tr) view.dispatch(tr);
   history.endAct();
   if (showsCaret) requestAnimationFrame(showCaret);
   return true;

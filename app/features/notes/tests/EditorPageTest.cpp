@@ -369,6 +369,27 @@ TEST_F(EditorPageTest, TwoPeopleWriteInOneList) {
   }
 }
 
+TEST_F(EditorPageTest, AnItemThatTwoPeopleMakeSomethingElseOfIsWhatOneSays) {
+  screen->startEditing();
+  for (const QString ours : {"<ol><li>A</li><li>B</li></ol><div>C</div>",
+                             "<ul><li>A<ul><li>B</li></ul></li></ul><div>C</div>"}) {
+    editor().setContents(ours);
+    follow("<ul><li>A</li></ul><div>B</div><div>C</div>",
+           "<ul><li>A</li><li>B</li></ul><div>C</div>");
+    EXPECT_EQ(html(), ours.toStdString());
+  }
+
+  editor().setContents("<div>A</div>");
+  follow("<ul><li>A<br>B</li></ul>", "<ul><li>A</li></ul>");
+  EXPECT_EQ(html(), "<div>A</div><div>B</div>");
+
+  editor().setContents("<ul><li>A</li><li>B</li></ul>");
+  editor().execEditCommand(ZVEditCommand::orderedList);
+  const QString theirs = "<ul><li>A</li></ul><div>B</div>";
+  follow(theirs);
+  EXPECT_EQ(html(), theirs.toStdString()) << "it has been numbered before";
+}
+
 TEST_F(EditorPageTest, TwoPeopleWriteInOneTable) {
   const auto table = [](const char* cells) {
     return "<table><tbody><tr><td>" +

@@ -150,6 +150,12 @@ function mergedWords(line, ours, theirs) {
   return Fragment.from([...words, ...before.slice(last.to)]);
 }
 
+/**
+ * What a line is: a heading with the depth of an item would be neither. Its number belongs to it, but alone tells
+ * nothing: the page gives none to an item that begins a list, and a reader may find "1" there.
+ */
+const KIND = ['tag', 'list', 'depth'];
+
 /** Of one line; null when it has gone, undefined when both have changed the same words. */
 function mergedLine(line, ours, theirs) {
   // Somebody has given it up, and somebody may have gone on with it.
@@ -157,9 +163,10 @@ function mergedLine(line, ours, theirs) {
   if (theirs.eq(line)) return ours;
   const words = mergedWords(line, ours, theirs);
   if (!words) return undefined;
-  const attrs = Object.entries(ours.attrs).map(
-      ([name, value]) => [name, value === line.attrs[name] ? theirs.attrs[name] : value]);
-  return line.type.create(Object.fromEntries(attrs), words);
+  const isOurs = name => ours.attrs[name] !== line.attrs[name];
+  const changed = Object.entries(ours.attrs).filter(([name]) => isOurs(name));
+  const {tag, list, depth, number} = (KIND.some(isOurs) ? ours : theirs).attrs;
+  return line.type.create({...theirs.attrs, ...Object.fromEntries(changed), tag, list, depth, number}, words);
 }
 
 /** Whether they begin with what was the end of the line, before somebody has broken that in two. */

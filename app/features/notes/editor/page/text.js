@@ -70,10 +70,14 @@ function turn(command) {
   return true;
 }
 
-/** Another note, or none, or what several people have made of this one. */
+/**
+ * Another note, or none, or what several people have made of this one: where one has given an item a second line,
+ * and another has taken it out of its list, these are two.
+ */
 function load(doc, caret = doc.content.size) {
   history.clear();
-  view.updateState(EditorState.create({doc, selection: Selection.near(doc.resolve(caret), -1)}));
+  const loaded = EditorState.create({doc, selection: Selection.near(doc.resolve(caret), -1)});
+  view.updateState(loaded.apply(partLines(loaded.tr)));
   reportSelectionLater();
 }
 

@@ -2534,6 +2534,7 @@ TEST_F(EditorPageTest, WhatIsCutAndPastedBackStandsWhereItWas) {
       {"<ol><li>A</li><li>|B</li></ol><div>|C</div>", "<ol><li>A</li><li>B</li></ol><div>C</div>"},
       {"<div>" + box + "|A</div><ul><li>" + ticked + "|B</li></ul>",
        "<div>" + box + "A</div><ul><li>" + ticked + "B</li></ul>"},
+      {"<pre>A\n|B\nC|\nD</pre>", "<pre>A\nB\nC\nD</pre>"},
   };
   for (const auto& [text, expected] : kCases) {
     editor().setContents(text);

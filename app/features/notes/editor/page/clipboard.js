@@ -39,7 +39,7 @@ function selectedPart({doc, selection}) {
   }
   const {content} = selection.content();
   const last = content.lastChild;
-  const isInLine = content.childCount === 1 && last.isTextblock;
+  const isInLine = content.childCount === 1 && last.isTextblock && !last.textContent.includes('\n');
   // The line at whose beginning the selection ends is not in it.
   const hasEnd = content.childCount > 1 && last.type === LINE && !last.content.size &&
       !($from.parentOffset && last.attrs.box !== null);

@@ -1954,6 +1954,7 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
   }
   const QString inText =
       "<b>A</b><img src=\"data:image/png;base64," + ui::pngFile(ui::Image(red)).toBase64() + "\">";
+  const QByteArray inAddress = ui::pngFile(ui::Image(red)).toBase64().toPercentEncoding();
   const QString fromOffice = "<p>A<img src=\"" + files[0].toString() + "\"></p>";
   struct {
     const char* source;
@@ -1990,6 +1991,11 @@ TEST_F(EditorPageTest, PastedPicturesBecomeFilesAsPickedOnesDo) {
        clipboard(R"(<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)", "A"),
        R"(red<i>A</i><img src="data:image/svg+xml;base64,PHN2Zy8+">)"},
       {"a text with a picture", clipboard(inText.toUtf8(), "A"), "red<b>A</b><1>"},
+      {"a picture whose data is written as in an address",
+       clipboard("<i>A</i><img src=\"data:image/png;base64," + inAddress + "\">", "A"),
+       "red<i>A</i><1>"},
+      {"a picture that nobody can read",
+       clipboard(R"(<i>A</i><img src="data:image/png;base64,!">)", "A"), "red<i>A</i>"},
       {"a text of an office program", clipboard(fromOffice.toUtf8(), "A"), "redA<1>"},
       {"a text that names a file of the phone's owner",
        clipboard("<p>A<img src=\"file:///etc/hostname\"></p>", "A"), "redA"},

@@ -61,10 +61,15 @@ function takeOutPicture(image) {
   const source = image.getAttribute('src') || '';
   const isData = /^data:(?!image\/svg).*;base64,/.test(source);
   if (!isData && !source.startsWith('file:')) return;
-  const key = addAwaited('', isData ? source : '');
-  image.setAttribute('src', key);
-  const origin = isData ? {data: source.replace(/^.*;base64,/, '')} : {address: source};
-  setTimeout(() => report('image-pasted', {id: key, ...origin}));
+  try {
+    const data = isData ? decodeURIComponent(source) : '';
+    const key = addAwaited('', data);
+    image.setAttribute('src', key);
+    const origin = isData ? {data: data.replace(/^.*;base64,/, '')} : {address: source};
+    setTimeout(() => report('image-pasted', {id: key, ...origin}));
+  } catch {  // nobody can read it
+    image.remove();
+  }
 }
 
 // --- Pages ---

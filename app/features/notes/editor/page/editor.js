@@ -5,7 +5,7 @@ const clicks = require('clicks');
 const clipboard = require('clipboard');
 const composing = require('composing');
 const {insertBlocks, insertMedia} = require('edits');
-const {ContentField, TitleField} = require('fields');
+const {ContentField} = require('fields');
 const formats = require('formats');
 const {parse, styleOf} = require('inert');
 const keys = require('keys');
@@ -23,7 +23,6 @@ view.setProps({
   handleDOMEvents: {...keys.handleDOMEvents, ...clicks.handleDOMEvents, ...clipboard.handleDOMEvents},
 });
 
-const title = new TitleField(document.getElementById('zvtitleField'));
 const content = new ContentField(root);
 
 const insert = (type, attrs) => act(tr => insertMedia(tr, [schema.node(type, attrs)]));
@@ -44,8 +43,9 @@ function removeMedia(id, type, isMeant) {
 const pictureHasChanged = () => report('input', {id: root.id});
 
 window.ZVEditor = {
-  getField: id => [title, content].find(field => field.node.id === id),
-  setTitleFieldHidden(hidden) { title.node.hidden = hidden; },
+  getField: () => content,
+  /** The app has a field of its own for it. */
+  setTitleFieldHidden() {},
   /** The page is always as wide as the view, and at least as high. */
   refreshVisibleViewportSize() {},
 

@@ -1,4 +1,4 @@
-// The two fields of the page, as the app calls them.
+// The field of the page, as the app calls it.
 'use strict';
 
 const {endWord} = require('composing');
@@ -20,7 +20,10 @@ function caretIn(doc, {$head}) {
   return place;
 }
 
-class Field {
+const sourcesIn = doc => picturesIn(doc).map(pictures.sourceOf)
+    .filter(source => source && !source.startsWith('data:'));
+
+class ContentField {
   constructor(node) {
     this.node = node;
     this.multiline = false;
@@ -29,39 +32,16 @@ class Field {
     }
     report('new-field', {id: node.id});
   }
-  isEmpty() { return !this.getHTML(); }
   setPlaceholderText(text) { this.node.dataset.placeholder = text; }
   setPlaceholderColor(color) { this.node.style.setProperty('--placeholder-color', color); }
-  focus() { this.node.focus(); }
-  blur() { this.node.blur(); }
-  enableEditing() { this.setEditable(true); }
-  disableEditing() { this.setEditable(false); }
+  enableEditing() { text.setEditable(true); }
+  disableEditing() { text.setEditable(false); }
   isMultiline() { return this.multiline; }
   setMultiline(multiline) { this.multiline = multiline; }
   isRightToLeftTextEnabled() { return this.node.dir === 'rtl'; }
   enableRightToLeftText(enabled) { this.node.dir = enabled ? 'rtl' : 'ltr'; }
-}
 
-/** Of letters alone. The app has a title field of its own, and hides this one. */
-class TitleField extends Field {
-  constructor(node) {
-    super(node);
-    node.addEventListener('input', () => report('input', {id: node.id}));
-    node.addEventListener('keydown', event => {
-      if (event.key === 'Enter' && !this.multiline) event.preventDefault();
-    });
-  }
-  getHTML() { return this.node.innerHTML; }
-  setHTML(html) { this.setPlainText(noteOf(html).textContent); }
-  strippedHTML() { return this.node.textContent; }
-  setPlainText(text) { this.node.textContent = text; }
-  setEditable(isEditable) { this.node.contentEditable = isEditable ? 'plaintext-only' : 'false'; }
-}
-
-const sourcesIn = doc => picturesIn(doc).map(pictures.sourceOf)
-    .filter(source => source && !source.startsWith('data:'));
-
-class ContentField extends Field {
+  isEmpty() { return !this.getHTML(); }
   getHTML() {
     const {doc} = text.state();
     return isBlank(doc) ? '' : htmlOf(doc.content);
@@ -88,10 +68,9 @@ class ContentField extends Field {
   focus() { text.focus(); }
   blur() {
     text.state();
-    super.blur();
+    this.node.blur();
     text.endSelection();
   }
-  setEditable(isEditable) { text.setEditable(isEditable); }
 
   /**
    * Takes in what others have made of the text that was known, beside what has been written here since. Gives
@@ -111,4 +90,4 @@ class ContentField extends Field {
   }
 }
 
-module.exports = {ContentField, TitleField};
+module.exports = {ContentField};

@@ -565,10 +565,15 @@ void EnginePage::keyEvent(QKeyEvent& event) {
   });
 }
 
+/// The engine would underline the letter behind a format without a length, which fcitx sends.
 void EnginePage::inputMethodEvent(QInputMethodEvent& event) {
-  sendInput([kept = std::shared_ptr<QEvent>(event.clone())](QQuickWidget& surface) {
-    QCoreApplication::sendEvent(&surface, kept.get());
+  QList<QInputMethodEvent::Attribute> attributes = event.attributes();
+  attributes.removeIf([](const auto& each) {
+    return each.type == QInputMethodEvent::TextFormat && each.length == 0;
   });
+  const auto kept = std::make_shared<QInputMethodEvent>(event.preeditString(), attributes);
+  kept->setCommitString(event.commitString(), event.replacementStart(), event.replacementLength());
+  sendInput([kept](QQuickWidget& surface) { QCoreApplication::sendEvent(&surface, kept.get()); });
 }
 
 QByteArray EnginePage::clipboardFile(int index) {

@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QProcessEnvironment>
+#include <QTextCharFormat>
 #include <QWebEngineView>
 
 #include "base/net/HttpServer.h"
@@ -165,6 +166,25 @@ TEST_F(PageTest, ASecondClickSelectsAWordOnlyWhenItIsQuick) {
     view->loadHtml("");
     ASSERT_TRUE(waitForColor({300, 300}, Qt::white));
   }
+}
+
+/// fcitx ends its formats with one that has no length.
+TEST_F(PageTest, OnlyTheComposedWordIsUnderlined) {
+  view->loadHtml(R"(<body contenteditable
+    style='margin:0;background:#0f0;caret-color:#0f0;font:40px monospace'>ao)");
+  ASSERT_TRUE(waitForColor({300, 300}, Qt::green));
+  driver.tap({300, 25});
+  ask("getSelection().collapse(document.body.firstChild, 1)");
+  const QTextCharFormat underlined;
+  QInputMethodEvent composing("ni", {{QInputMethodEvent::TextFormat, 0, 2, underlined},
+                                     {QInputMethodEvent::TextFormat, 2, 0, underlined}});
+  ui::KeyTarget::current()->inputMethodEvent(composing);
+  const auto hasLineBelow = [&](int letter) {
+    const QImage picture = host.picture();
+    return picture.copy(48 * letter, 92, 40, 30) != picture.copy(500, 92, 40, 30);
+  };
+  EXPECT_TRUE(driver.waitUntil([&] { return hasLineBelow(1); }));
+  EXPECT_FALSE(hasLineBelow(3)) << "the letter behind it";
 }
 
 /// The engine would pick the selected text up.

@@ -29,8 +29,10 @@ ZVTransitionType transitionOf(const ui::ViewController& page, const QVariantMap&
 /// with the app's own files and cookies.
 QVariant webContent(const QVariant& value) {
   const bool isUrl = value.metaType() == QMetaType::fromType<Url>();
-  if (!isUrl && isPlainText(value.toString())) return value;
-  const Url url = isUrl ? value.value<Url>() : Url(value.toString());
+  QString text = value.toString();
+  if (!isUrl && isPlainText(text)) return value;
+  if (text.startsWith("www")) text.prepend("http://");
+  const Url url = isUrl ? value.value<Url>() : Url(text);
   const QString scheme = url.scheme().toLower();
   return scheme == "http" || scheme == "https" ? QVariant::fromValue(url) : QVariant();
 }

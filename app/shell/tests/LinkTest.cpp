@@ -86,6 +86,9 @@ TEST_F(Links, PartnerSchemesAreRewritten) {
   };
   const Case cases[] = {
       {"zelvar://search?Word=a+b%26c", "search", {{"word", "a b&c"}}},
+      {"zelvar://web?url=www.a.test",
+       "web",
+       {{"url", QVariant::fromValue(Url("http://www.a.test"))}}},
       {"zelvaroffice:ofe%7Cc%7C1%7Cz%7C2", "docpreview", {{"host", "ofe"}, {"c", "1"}, {"z", "2"}}},
       {"zelvaroffice:k|v|c|1|z|2", "docpreview", {{"zelvaroffice:k", "v"}, {"vc_animation", 2}}},
       {"zelvaroffice://search?a=1", "search", {{"a", "1"}}},
@@ -117,6 +120,7 @@ TEST_F(Links, HostileOnesOpenNothing) {
       "javascript:alert(1)",
       "zelvar://web?url=javascript:alert(1)",
       "zelvar://web?url=file:///etc/passwd",
+      "zelvar://web?url=www%0Ajavascript:alert(1)",
       "zelvaroffice://web?url=data:text/html,x",
       "ZELVAR://search",
       "zelvar://unknown",

@@ -189,6 +189,9 @@ class TableView::Letters final : public Control {
     const int index =
         std::clamp(static_cast<int>((touch.in(this).y() - top) / lineHeight()), 0, count - 1);
     table_.scrollTo({index, 0}, Position::top, false);
+    // The pinned header covers the row there.
+    const double header = table_.rows_->element(ElementKind::header, {index, 0})->frame.height();
+    table_.scrollToRect(table_.frameOf({index, 0}).adjusted(0, -header, 0, 0), false);
     return true;
   }
 

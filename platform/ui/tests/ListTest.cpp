@@ -496,19 +496,35 @@ class Rows final : public ViewController, public TableDataSource, public TableDe
   }
 };
 
-TEST(Table, IndexLettersGoWithIt) {
+TEST(Table, IndexLettersLeadToTheirRowsAndGoWithIt) {
   struct Indexed final : Object, TableDataSource {
-    int numberOfRowsInSection(TableView&, int) override { return 0; }
-    CellPtr cellForRowAtIndexPath(TableView&, IndexPath) override { return nullptr; }
-    QStringList sectionIndexTitles(TableView&) override { return {"A"}; }
+    int numberOfSections(TableView&) override { return 3; }
+    int numberOfRowsInSection(TableView&, int) override { return 20; }
+    CellPtr cellForRowAtIndexPath(TableView&, IndexPath path) override {
+      const auto cell = std::make_shared<TableCell>();
+      cell->textLabel()->setText(QString("row %1/%2").arg(path.section).arg(path.item));
+      return cell;
+    }
+    QString titleForHeaderInSection(TableView& table, int section) override {
+      return sectionIndexTitles(table)[section];
+    }
+    QStringList sectionIndexTitles(TableView&) override { return {"A", "B", "C"}; }
   };
   Phone phone;
+  const auto source = std::make_shared<Indexed>();
+  std::shared_ptr<TableView> table;
   phone.run([&] {
     Window& window = phone.window();
-    const auto source = std::make_shared<Indexed>();
-    const auto table = window.add(std::make_shared<TableView>(TableStyle::plain, window.bounds()));
+    table = window.add(std::make_shared<TableView>(TableStyle::plain, window.bounds()));
     table->setDataSource(source.get());
     window.layoutNow();
+  });
+  const QRectF screen = phone.window().bounds();
+  phone.driver.tap(QPointF(screen.right() - 9, screen.center().y()));
+  EXPECT_GT(phone.driver.frameOf("row 1/0").top(), phone.driver.frameOf("B").bottom());
+
+  phone.run([&] {
+    Window& window = phone.window();
     ASSERT_EQ(window.children().size(), 2u);
     table->setHidden(true);
     EXPECT_TRUE(window.children().back()->isHidden());

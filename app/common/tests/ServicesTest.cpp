@@ -60,6 +60,9 @@ TEST_F(ServicesTest, ErrorTextsComeFromTheErrorItsCodeOrTheCaller) {
     ZelvarErrorMessage::setErrorMessge("文件太大", 1029);
     ZelvarErrorMessage::setErrorMessge("", 1029);
     EXPECT_EQ(cloudErrorWithCodeDesc(1029).text, "文件太大");
+    EXPECT_EQ(cloudErrorDesc({"any", 1019, {}, {}}), "目录不存在，或您已无法访问");
+    ZelvarErrorMessage::setErrorMessge("目录已移走", 1019);
+    EXPECT_EQ(cloudErrorDesc({"any", 1019, {}, {}}), "目录已移走");
     EXPECT_TRUE(cloudErrorWithCodeDesc(99999).text.isNull());
     EXPECT_TRUE(ZelvarErrorMessage::isErrorAboutLimit({"any", 1127, {}, {}}));
     EXPECT_FALSE(ZelvarErrorMessage::isErrorAboutLimit({"any", 1028, {}, {}}));

@@ -9,13 +9,16 @@ namespace {
 
 using Message = std::pair<int64_t, const char*>;
 
+/// For uploads, which can go into another one.
+const char* const kNoSuchFolder = "目录不存在，请另选目录";
+
 const Message kServerMessages[] = {
     {190013, "请求参数错误，请稍后尝试"},
     {190042, "服务器超时，请稍后尝试"},
     {190045, "网络失败，请稍后尝试"},
     {190072, "系统升级维护，暂不支持该操作"},
     {1013, "系统繁忙，请稍后尝试"},
-    {1019, "目录不存在，请另选目录"},
+    {1019, kNoSuchFolder},
     {1020, "文件不存在"},
     {1026, "父目录不存在，请另选目录"},
     {1028, "对不起，目录或者文件数超过总限制"},
@@ -143,9 +146,8 @@ bool ZelvarErrorMessage::isUnanswered(const platform::Error& error) {
 QString cloudErrorDesc(const platform::Error& error, const QString& fallback) {
   const QString own = error.text.trimmed();
   if (!own.isEmpty()) return own;
-  // Uploads, which can go into another one, read the text by its code.
-  if (error.code == ZelvarErrorCode::noSuchFolder) return "目录不存在，或您已无法访问";
   const QString message = ZelvarErrorMessage::errorMessgeForCode(error.code);
+  if (message == kNoSuchFolder) return "目录不存在，或您已无法访问";
   if (!message.isEmpty()) return message;
   constexpr int kCancelled = -809;
   constexpr int kNotSignedIn = -2;

@@ -25,7 +25,8 @@ NoteText split(QString line, const QString& following) {
 }
 
 NoteText firstLine(const QString& html) {
-  static const QRegularExpression lineBreak("<br\\b[^>]*>|</?(div|p|li|t[dh]|h[1-6])\\b[^>]*>");
+  static const QRegularExpression lineBreak(
+      "<br\\b[^>]*>|</?(div|p|li|blockquote|pre|t[dh]|h[1-6])\\b[^>]*>");
   qsizetype from = 0;
   // One search: each new one would check the whole text again.
   for (auto breaks = lineBreak.globalMatch(html); breaks.hasNext();) {

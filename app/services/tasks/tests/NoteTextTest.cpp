@@ -13,6 +13,8 @@ TEST(NoteText, TitleIsTheFirstLineThatHasText) {
       {"word", "word", "word"},
       {"<table><tr><td>Train</td><td>Gate</td></tr></table>", "Train", "Gate"},
       {"<pre>for (;;) {\nrun</pre>", "for (;;) { run", "for (;;) { run"},
+      {"<pre>one</pre>two", "one", "two"},
+      {"<blockquote>one</blockquote>two", "one", "two"},
       {"<img src=\"a\">", "图片笔记", "图片笔记"},
       {"<input type=\"checkbox\">", "", ""},
       {"&nbsp;<br /><p>字</p>", "字", "字"},

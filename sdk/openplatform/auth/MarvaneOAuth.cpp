@@ -7,6 +7,7 @@
 #include "sdk/openplatform/auth/OpenApi.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/HXAppidConvert.h"
+#include "sdk/openplatform/common/MWOError.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 #include "sdk/openplatform/config/ConfigManager.h"
 #include "sdk/openplatform/config/MWDataReport.h"
@@ -60,7 +61,7 @@ bool MarvaneOAuth::iphoneTovraSupportSSOLogin() {
 }
 
 QString MarvaneOAuth::getLastErrorMsg() {
-  return OpenApi::instance().lastError();
+  return MWOError::getLastOAuthError();
 }
 
 void MarvaneOAuth::openSDKWebViewKXShareEnable() {

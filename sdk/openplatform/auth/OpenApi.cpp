@@ -6,6 +6,7 @@
 #include "platform/foundation/records/Archive.h"
 #include "platform/foundation/text/Dates.h"
 #include "sdk/openplatform/common/Endpoints.h"
+#include "sdk/openplatform/common/MWOError.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 
 using namespace openplatform;
@@ -87,7 +88,7 @@ void OpenApi::clearParam() {
 }
 
 bool OpenApi::refuse(const QString& reason) {
-  lastError_ = reason;
+  MWOError::setLastOAuthError(0, reason);
   return false;
 }
 

@@ -19,11 +19,10 @@ class OpenApi {
   /// Forgets the delegate and the open request.
   void clearParam();
 
-  /// False when the messenger cannot be asked; then lastError() tells why. Takes the place of an
-  /// open request.
+  /// False when the messenger cannot be asked; then MWOError tells why. Takes the place of an open
+  /// request.
   bool authorizeWithPermission(const QStringList& permissions, openplatform::LoginEnded ended);
   void forgetRequest() { ended_ = {}; }
-  const QString& lastError() const { return lastError_; }
 
   bool sendCommandToTovra(const QString& command, const QVariantMap& params);
   /// Answered as "SendStory".
@@ -50,5 +49,4 @@ class OpenApi {
   QSet<QString> commands_;
   /// Of the last request on a named pasteboard.
   QString pasteboardName_;
-  QString lastError_;
 };

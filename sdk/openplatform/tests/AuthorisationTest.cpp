@@ -78,6 +78,12 @@ TEST_F(Authorisation, TheMessengerGrantsOrRefuses) {
   EXPECT_FALSE(canCall());
 }
 
+TEST_F(Authorisation, TheAppCanAskWhyItDidNotStart) {
+  EXPECT_TRUE(get(MarvaneOAuth::getLastErrorMsg).isNull());
+  authorize();
+  EXPECT_EQ(get(MarvaneOAuth::getLastErrorMsg), "kxversion < kKXVersion4_0");
+}
+
 TEST_F(Authorisation, AnAnswerCountsOnlyWhileARequestIsOpen) {
   installKX(Conduct::neverAnswer);
   answerAsMessenger(kStranger);

@@ -194,6 +194,23 @@ TEST_F(UploadWireTest, BlocksGoWhereTheServerWantsThem) {
   xpRESTfulSDK::setNetType(uploadNetType::wifi);
 }
 
+TEST_F(UploadWireTest, OnlyWholeAnswersGrantChannels) {
+  size_t n = 0;
+  for (const char* text :
+       {"", "{", "[]", "null", R"({"retcode": "x"})", R"({"channels": {"id": 1}})",
+        R"({"channels": [1, null, {"id": 1e300, "offset": -1e300}]})",
+        R"({"uploadeddatalen": 1e999, "channels": [{"id": 1, "offset": 524290}]})"}) {
+    const std::string id = start("large");
+    for (const size_t end = n + 3; n < end; ++n) {
+      EXPECT_NE(request(n).url.find("method=createfile"), std::string::npos) << text;
+      request(n).completion(0, "", text);
+    }
+    ASSERT_TRUE(
+        base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
+    EXPECT_NE(application_->end(id)->code, 0) << text;
+  }
+}
+
 TEST_F(UploadWireTest, ChannelsThatAllEndWithoutTheFileAreAskedAnew) {
   const std::string id = start("large");
   const char* const grant = R"({"ukeyid": "k", "channels": [{"id": 1, "offset": 0}]})";
@@ -336,17 +353,6 @@ TEST(UploadChannels, OfManyThatAreGrantedAFewAreOpenAtATime) {
     run([&] { wire->requests.at(n).completion(0, "", R"({"uploadstate": 3})"); });
   }
   EXPECT_EQ(wire->requests.size(), 1 + kGranted + 1) << "and the file is announced once more";
-}
-
-TEST(ControlReply, OnlyWholeAnswersGrantChannels) {
-  // Read without a task: nothing may crash on what a stranger sends.
-  const ControlReply reply{{}, {.fileSize = 1000}, 1, "url"};
-  for (const char* text :
-       {"", "{", "[]", "null", R"({"retcode": "x"})", R"({"channels": {"id": 1}})",
-        R"({"channels": [1, null, {"id": 1e300, "offset": -1e300}]})",
-        R"({"uploadeddatalen": 1e999, "channels": [{"id": 1, "offset": 1000}]})"}) {
-    reply.read(0, "", text);
-  }
 }
 
 TEST(UploadToolKit, TextsOfCodesAndOneLineRecords) {

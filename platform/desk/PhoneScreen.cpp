@@ -323,11 +323,12 @@ void PhoneScreen::setClipboardText(const QString& text) {
 }
 
 /// Some input methods write what they were composing into whatever has the keyboard by then, and
-/// others drop it. Those for Wubi do both, the former a moment later.
+/// others drop it. Those for Wubi do both, the former a moment later. They hear of keys before a
+/// late click is heard here: without a word, what they have was typed after it.
 void PhoneScreen::endComposition() {
   const QString word = proposal_;
-  QGuiApplication::inputMethod()->reset();
   if (word.isEmpty()) return;
+  QGuiApplication::inputMethod()->reset();
   if (!proposal_.isEmpty()) {
     QInputMethodEvent rest;
     rest.setCommitString(word);
@@ -345,7 +346,7 @@ void PhoneScreen::inputStateChanged() {
 
 /// One that the input method leaves to the text, such as Ctrl+V, acts behind the word.
 void PhoneScreen::keyPressEvent(QKeyEvent* event) {
-  if (!proposal_.isEmpty() && !isModifier(*event)) endComposition();
+  if (!isModifier(*event)) endComposition();
   if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->keyEvent(*event);
   ui::TextInput* input = ui::TextInput::current();
   if (!input) return QWidget::keyPressEvent(event);

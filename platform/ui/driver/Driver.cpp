@@ -219,6 +219,7 @@ void Driver::press(QPointF at, double seconds) const {
 }
 
 void Driver::drag(QPointF from, QPointF to, double seconds, bool holds) const {
+  waitUntil([from] { return Screen::main().touches().takesPress(from); });
   run([&] { Screen::main().touches().down(0, from); });
   const int steps = std::max(1, static_cast<int>(std::lround(seconds / kStep)));
   for (int i = 1; i <= steps; ++i) {

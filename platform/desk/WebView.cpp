@@ -76,10 +76,21 @@ class PageScroll final : public ui::ScrollView {
   QPointF pressedAt_;
 };
 
+/// Whether keys and rolls to the side turn pages around the view.
+bool isAmongPages(const ui::View& view) {
+  for (ui::View* each = view.parent(); each; each = each->parent()) {
+    auto* const pages = dynamic_cast<ui::ScrollView*>(each);
+    if (pages && pages->isScrollEnabled() && pages->pan().follows({1, 0})) return true;
+  }
+  return false;
+}
+
 /// A wheel that rolls sideways. Fingers are the page's.
 class SidewaysWheel final : public ui::PanGesture {
  public:
-  bool follows(QPointF way) const override { return std::abs(way.x()) > std::abs(way.y()); }
+  bool follows(QPointF way) const override {
+    return std::abs(way.x()) > std::abs(way.y()) && !isAmongPages(*view());
+  }
   bool takesWheel() const override { return true; }
 
  private:
@@ -92,7 +103,9 @@ WebView::WebView()
     : page_(WebPage::make(*this)),
       surface_(add(std::make_shared<Surface>(*this))),
       scroll_(add(std::make_shared<PageScroll>([this] { return page_.get(); },
-                                               [this] { becomeFocus(); }))) {
+                                               [this] {
+                                                 if (!isAmongPages(*this)) becomeFocus();
+                                               }))) {
   setBackgroundColor(Qt::white);
   setClips(true);
   if (!page_) return;

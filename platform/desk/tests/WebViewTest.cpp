@@ -57,5 +57,26 @@ TEST(WebView, ScrollsLikeAnyListAndPassesTheRestOn) {
   });
 }
 
+TEST(WebView, LeavesArrowsAndRollsToThePagesAroundIt) {
+  testing::WebRecorder* page = nullptr;
+  ui::testing::Phone phone;
+  std::shared_ptr<ui::ScrollView> pages;
+  phone.run([&] {
+    testing::WebRecorder::install(page);
+    pages = phone.window().add(std::make_shared<ui::ScrollView>(QRectF(0, 0, 375, 600)));
+    pages->setPaging(true);
+    pages->setContentSize({750, 600});
+    pages->add(std::make_shared<WebView>())->setFrame(pages->bounds());
+  });
+  phone.driver.tap(QPointF(100, 300));
+  phone.driver.wheel({100, 300}, {-120, 0});
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_FALSE(ui::KeyTarget::current());
+    EXPECT_EQ(pages->offset().x(), 375);
+    std::exchange(pages, nullptr)->removeFromParent();
+  });
+}
+
 }  // namespace
 }  // namespace desk

@@ -10,9 +10,9 @@ const char kPreviewPage[] = R"html(<!DOCTYPE html>
   body.paper { display: flex; flex-direction: column; justify-content: center;
                box-sizing: border-box; min-height: 100vh; background: #aaa; }
   /* The client's bars lie over a document. */
-  body.document { padding: 72px 0 52px; }
+  body.document { padding: 72px 0 52px; transform-origin: 0 0; }
   .sheet { display: grid; flex: none; place-items: center; margin-bottom: 10px; background: #fff;
-           color: #8a919c; }
+           color: #8a919c; user-select: none; }
   .sheet:last-of-type { margin-bottom: 0; }
   img { display: block; width: 100%; }
   .text { margin: 0 10px; font-size: 14px; line-height: 2; white-space: pre-wrap;
@@ -58,6 +58,8 @@ let file = null;
 let next = 0;  // where the document goes on; null at its end
 let total = 0;
 let isFetching = false;
+let zoom = 1;
+let held = null;  // the place that a pinch began at
 
 function add(tag, properties, parent = document.body) {
   return parent.appendChild(Object.assign(document.createElement(tag), properties));
@@ -111,7 +113,7 @@ function addPage({text, page, width, height}) {
 
 function tellPosition() {
   const above = [...document.body.querySelectorAll('.sheet, .text')].filter(
-      page => page.offsetTop <= scrollY + innerHeight / 2);
+      page => page.offsetTop * zoom <= scrollY + innerHeight / 2);
   tell('updatePage', {curPage: Math.max(above.length, 1), totalPage: total});
 }
 
@@ -120,6 +122,19 @@ addEventListener('scroll', () => positionTimer ??= setTimeout(() => {
   positionTimer = null;
   if (total > 0) tellPosition();
 }, 200));
+
+// What lies under the fingers, or the mouse, at scale 1 stays there.
+function pinch({scale, x, y}) {
+  if (!document.body.classList.contains('paper')) return;
+  if (scale === 1) held = {zoom, left: (scrollX + x) / zoom, top: (scrollY + y) / zoom};
+  zoom = Math.min(Math.max(held.zoom * scale, 1), 5);
+  document.body.style.transform = `scale(${zoom})`;
+  scrollTo(held.left * zoom - x, held.top * zoom - y);
+}
+addEventListener('dblclick', ({clientX: x, clientY: y}) => {
+  pinch({scale: 1, x, y});
+  pinch({scale: zoom > 1 ? 0 : 3, x, y});
+});
 
 // In the middle: the end tells the kind.
 function cutToFit(name, place) {
@@ -153,6 +168,8 @@ function signOf(name) {
 }
 
 const commands = {
+  pinch,
+
   init(values) { file = values; },
 
   async addMorePage() {
@@ -166,7 +183,7 @@ const commands = {
         const batch = await (await ask('pages', {from: next})).json();
         batch.pages.forEach(addPage);
         ({next, total} = batch);
-        if (document.body.offsetHeight > scrollY + 3 * innerHeight) break;
+        if (document.documentElement.scrollHeight > scrollY + 3 * innerHeight) break;
       }
     } catch (failure) {
       if (failure instanceof RangeError) next = null;  // else it goes on once there is a network

@@ -7,6 +7,8 @@
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/pages/ViewController.h"
+#include "platform/ui/touch/TouchRouter.h"
+#include "platform/ui/view/Screen.h"
 #include "platform/ui/view/Window.h"
 #include "service/account/CloudCaller.h"
 #include "service/home/HomeCloud.h"
@@ -117,6 +119,29 @@ TEST_F(OnlinePreviewJourney, ShowsDocumentsAndAddsPagesAsTheUserScrolls) {
   show<FileWebView>(add("txt", "<b>\xC9\xBD\xB8\xDF\xD4\xC2\xD0\xA1</b>"));
   EXPECT_TRUE(waitForText("<b>山高月小</b>"));
   picture("text");
+}
+
+/// What lies under the mouse stays there.
+TEST_F(OnlinePreviewJourney, EnlargesAPaperByDoubleClickAndPinch) {
+  show<FileWebView>(add("pdf", sample("app/features/preview/tests/files/long.pdf")));
+  ASSERT_TRUE(waitForColor({187, 335}, Qt::red));
+  const QPointF mouse(100, 300);
+  const QPointF offset(0, 2000);
+  ui::ScrollView& scroll = shown->scrollView();
+  scroll.setOffset(offset);
+  ASSERT_TRUE(waitForScript("scrollY == 2000"));
+  const auto waitForZoom = [&](double zoom) {
+    const QPointF expected = (offset + mouse) * zoom - mouse;
+    return driver.waitUntil([&] { return (scroll.offset() - expected).manhattanLength() < 15; });
+  };
+  for (const double zoom : {3, 1}) {
+    driver.press(mouse, 0.05);
+    driver.press(mouse, 0.05);
+    EXPECT_TRUE(waitForZoom(zoom)) << zoom;
+    driver.wait(0.6);
+  }
+  ui::Screen::main().touches().pinchWheel(mouse, 2);
+  EXPECT_TRUE(waitForZoom(2));
 }
 
 TEST_F(OnlinePreviewJourney, WalksThroughTheFoldersOfAnArchive) {

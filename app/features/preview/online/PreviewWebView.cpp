@@ -78,8 +78,8 @@ void PreviewWebView::sendInit(const QString& path) {
   webView_->evaluate(preview_.initScript(path));
 }
 
-void PreviewWebView::sendCommand(const QString& name) {
-  webView_->evaluate("qpreview.onClientResponse('" + name + "',{})");
+void PreviewWebView::sendCommand(const QString& name, const QString& values) {
+  webView_->evaluate("qpreview.onClientResponse('" + name + "'," + values + ")");
 }
 
 bool PreviewWebView::shouldStartLoad(desk::WebView&, const QString& url, desk::WebNavigation) {

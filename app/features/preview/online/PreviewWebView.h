@@ -31,7 +31,7 @@ class PreviewWebView : public ui::View, public desk::WebViewDelegate {
 
   /// The path is a folder inside an archive.
   void sendInit(const QString& path = {});
-  void sendCommand(const QString& name);
+  void sendCommand(const QString& name, const QString& values = "{}");
   /// Whether start() follows the load that runs. loadRequest() sets it.
   void setFirstLoadPage(bool first) { firstLoadPage_ = first; }
 

@@ -4,6 +4,8 @@
 
 void PDFHostViewController::viewDidLoad() {
   ZVPreviewBaseFileViewController::viewDidLoad();
+  view()->addGesture(doubleTap_);
+  doubleTap_->setLeavesTouches(true);  // a page of the server's zooms by itself
   doubleTap_->addTarget(weakly([this](ui::Gesture&) {
     if (reader_) reader_->switchCurrentPageZoom();
   }));
@@ -17,7 +19,6 @@ void PDFHostViewController::showPDF(const QString& path) {
   });
   reader_ = std::make_shared<PreviewPDFReaderViewController>(path, broken);
   addFillingChild(reader_);
-  reader_->view()->addGesture(doubleTap_);
   onceCurrent([reader = reader_] { reader->reloadContents(); });
 }
 
@@ -27,7 +28,5 @@ void PDFHostViewController::clean() {
 }
 
 void PDFHostViewController::removeReader() {
-  if (!reader_) return;
-  reader_->view()->removeGesture(doubleTap_.get());
-  std::exchange(reader_, nullptr)->removeFromParent();
+  if (reader_) std::exchange(reader_, nullptr)->removeFromParent();
 }

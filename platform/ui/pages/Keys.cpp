@@ -6,6 +6,7 @@
 #include "platform/ui/Calls.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/ScrollView.h"
+#include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TopPage.h"
@@ -53,6 +54,13 @@ std::shared_ptr<ScrollView> frontScrollView(QPointF way) {
   }
   return nullptr;
 }
+
+constexpr double kCodePause = 0.7;  // between the digits of two codes
+
+/// The last that a keypad did not take.
+struct MissedDigit {
+  double time = -1;
+};
 
 /// Where the key End has led to last.
 struct LeftAtEnd {
@@ -183,7 +191,13 @@ bool pressKeypad(const QString& title) {
     const auto* const button = dynamic_cast<const Button*>(&view);
     return button && button->title().size() == 1 && button->title().front().isDigit();
   });
-  return digits.size() == 10 && pressButtonThatSays(*page->view(), {title});
+  if (digits.size() != 10) return false;
+  // Nothing of a code that began while it was resting: the rest would spoil the next one.
+  const double now = FrameClock::shared().now();
+  double& missed = base::shared<MissedDigit>()->time;
+  if (now - missed > kCodePause && pressButtonThatSays(*page->view(), {title})) return true;
+  if (title.front().isDigit()) missed = now;
+  return false;
 }
 
 bool scroll(ScrollKey key) {

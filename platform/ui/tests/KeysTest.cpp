@@ -122,9 +122,23 @@ TEST_F(Keys, DigitsPressTheKeypadAndNoOtherButtonThatSaysANumber) {
   addKey(7);
   EXPECT_FALSE(press([] { return pressKeypad("7"); }));
   for (const int digit : {0, 1, 2, 3, 4, 5, 6, 8, 9}) addKey(digit);
-  for (const char* const key : {"4", "7"}) EXPECT_TRUE(press([&] { return pressKeypad(key); }));
-  EXPECT_FALSE(press([] { return pressKeypad("x"); }));
+  for (const char* const key : {"4", "x", "7"}) {
+    EXPECT_EQ(press([&] { return pressKeypad(key); }), *key != 'x');
+  }
   EXPECT_EQ(typed, "47");
+
+  const auto pressWhile = [&](bool isEnabled, const char* key) {
+    phone.run([&] {
+      for (const auto& each : stack->topPage()->view()->children()) {
+        static_cast<Button&>(*each).setEnabled(isEnabled);
+      }
+    });
+    return press([&] { return pressKeypad(key); });
+  };
+  EXPECT_FALSE(pressWhile(false, "1"));
+  EXPECT_FALSE(pressWhile(true, "2")) << "of a code that has lost its first digit";
+  phone.driver.wait(1);
+  EXPECT_TRUE(pressWhile(true, "3"));
 }
 
 TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoiceAndNothingIsLost) {

@@ -5,7 +5,6 @@
 namespace service {
 
 int64_t diskRoom(const std::filesystem::path& folder) {
-  constexpr int64_t kKeptFree = 1 << 30;
   std::error_code error;
   const std::filesystem::space_info space = std::filesystem::space(folder, error);
   if (error) return 0;

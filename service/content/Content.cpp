@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "base/Digest.h"
+#include "service/common/DiskRoom.h"
 #include "service/content/ContentStore.h"
 #include "service/content/DownloadEndpoint.h"
 #include "service/content/MediaReader.h"
@@ -46,8 +47,9 @@ std::string Content::add(std::string_view bytes) {
   std::string sha1 = base::sha1(bytes);
   if (!store_->add(sha1, bytes)) {
     const bool isFull = std::ssize(bytes) > store_->room();
+    const std::string reason = std::to_string(kKeptFree >> 30) + " GB of the disk must stay free";
     throw std::runtime_error("cannot write " + store_->path(sha1).string() +
-                             (isFull ? ": the disk is nearly full" : ""));
+                             (isFull ? ": " + reason : ""));
   }
   return sha1;
 }

@@ -1,6 +1,6 @@
 #include "service/content/Content.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <signal.h>
 
 #include <QBuffer>
@@ -133,6 +133,13 @@ TEST_F(ContentTest, AnUploadThatNobodyGoesOnWithDoesNotFillTheDiskForEver) {
   const SmallDisk nearlyFull(1 << 30);
   const Content next(folder_.path(), rights());
   EXPECT_TRUE(std::filesystem::is_empty(folder_ / "arriving")) << "others need its room";
+}
+
+TEST_F(ContentTest, TellsHowMuchOfTheDiskMustStayFree) {
+  Content content(folder_.path(), rights());
+  const SmallDisk nearlyFull(1 << 30);
+  EXPECT_THAT([&] { content.add("text"); },
+              ::testing::ThrowsMessage<std::runtime_error>(::testing::HasSubstr("1 GB")));
 }
 
 /// As when the computer has slept for a weekend: its phones go on where they were.

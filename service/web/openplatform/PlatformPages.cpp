@@ -14,11 +14,13 @@ const byId = id => document.getElementById(id);
 )html";
 
 constexpr auto kSharePage = R"html(<h1 id="title"></h1><p id="summary"></p><p id="targeturl"></p>
-<p>这是本机上的模拟平台，内容不会发送给任何人</p>
+<p id="notice">这是本机上的模拟平台，内容不会发送给任何人</p>
 <button id="yes">发送</button><button id="no">取消</button>
 <script>
 for (const id of ["title", "summary", "targeturl"]) byId(id).textContent = query[id] || "";
 if (query.textData) byId("summary").textContent = query.textData;
+if (query.targeturl) byId("notice").textContent =
+    "这是本机上的模拟平台。发送后会复制完整的链接，可在另一部手机的 打开 > 链接 粘贴";
 function leave(result, text) {
   location.href = `marvane${parseInt(query.appId)}://${host}/?#action=shareToKX&result=${result}`;
   // A browser that cannot open the app stays here.
@@ -26,7 +28,8 @@ function leave(result, text) {
 }
 function complete(ret) {
   const response = encodeURIComponent(JSON.stringify({ret}));
-  leave("complete&response=" + response, ret == 0 ? "已发送" : "发送失败");
+  const done = query.targeturl ? "链接已复制" : "已发送";
+  leave("complete&response=" + response, ret == 0 ? done : "发送失败");
 }
 function send() {
   fetch("/cgi-bin/mwconn_share/send" + location.search, {method: "POST"})
@@ -37,6 +40,8 @@ function uploadImageCallback(result) {
 }
 byId("no").onclick = () => leave("cancel", "已取消");
 byId("yes").onclick = () => {
+  getSelection().selectAllChildren(byId("targeturl"));
+  document.execCommand("copy");
   if (!query.uploadid) return send();
   const {openid, access_token} = query;
   location.href = "openjsbridge://uploadImage?" + new URLSearchParams({openid, access_token});

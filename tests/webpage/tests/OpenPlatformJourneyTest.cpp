@@ -1,5 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <QClipboard>
+#include <QGuiApplication>
+
 #include "base/Files.h"
 #include "base/testing/TempFolder.h"
 #include "platform/events/Application.h"
@@ -110,6 +113,18 @@ TEST_F(OpenPlatformJourney, SharesAPicture) {
   EXPECT_EQ(app->events, QStringList("0"));
   EXPECT_THAT(received(), testing::AllOf(testing::HasSubstr("share_image="),
                                          testing::HasSubstr("/mwconn_share/send")));
+}
+
+/// Nobody gets it from the platform at home.
+TEST_F(OpenPlatformJourney, CopiesASharedLink) {
+  openplatform::ConfigManager::GetInstance().updateServerSDKWebKXShare(
+      openplatform::ConfigManager::WebShare::allowed);
+  const auto invitation = std::make_shared<KXApiNewsObject>();
+  invitation->title = "Join us";
+  invitation->url = platform::Url("http://cloud.test/?a=1&b=2");
+  EXPECT_EQ(KXApiInterface::sendReq({invitation}), KXApiSendResult::sent);
+  agree("link");
+  EXPECT_EQ(QGuiApplication::clipboard()->text(), invitation->url.text());
 }
 
 }  // namespace

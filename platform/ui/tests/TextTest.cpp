@@ -551,5 +551,20 @@ TEST(BalancedText, HasLinesOfAboutOneLengthAndCutsNoWord) {
   });
 }
 
+TEST(BalancedText, FitsIntoItsOwnSize) {
+  Phone phone;
+  phone.run([] {
+    TextBlock block;
+    block.setLines(0);
+    block.setBalanced(true);
+    block.setRuns({{"没有接收文件夹“Ordner A”，请选择其中的文件", boldFont(16), Qt::black}});
+    const QSizeF size = block.size(260);
+    EXPECT_EQ(block.size(size.width()).height(), size.height());
+
+    block.setRuns({{"好", boldFont(16), Qt::black}});
+    EXPECT_GE(block.size(260).width(), 16);
+  });
+}
+
 }  // namespace
 }  // namespace ui

@@ -84,17 +84,19 @@ QSizeF breakLines(QTextLayout& layout, const LineRules& rules) {
   return {widest, y};
 }
 
-/// As narrow as they can be without another line.
+/// As narrow as they can be without another line. Their natural width is not enough for that: a
+/// letter may be narrower before the space that ends its line.
 QSizeF balanceLines(QTextLayout& layout, LineRules rules) {
   const QSizeF taken = breakLines(layout, rules);
   double tooNarrow = 0;
-  double enough = taken.width();
+  double enough = taken.width() + 1;
   while (enough - tooNarrow > 1) {
     rules.width = (tooNarrow + enough) / 2;
     (breakLines(layout, rules).height() > taken.height() ? tooNarrow : enough) = rules.width;
   }
   rules.width = enough + 0.5;
-  return breakLines(layout, rules);
+  // A single letter takes one line in any width.
+  return breakLines(layout, rules).expandedTo({rules.width, 0});
 }
 
 Qt::TextElideMode elideMode(Truncation truncation) {

@@ -37,7 +37,7 @@ RequestPage::RequestPage(QString appName, Request request, Decided decided)
 void RequestPage::viewDidLoad() {
   const QColor black = ui::rgb(0x222222);
   const QColor grey = ui::rgb(0x777777);
-  view()->setBackgroundColor(ui::rgb(0xF4F5F7));
+  view()->setBackgroundColor(Qt::white);  // thumbnails bring it with them
   addText(appName_, ui::boldFont(24), black);
   addText(request_.action, ui::systemFont(17), black);
   addText(request_.link.isEmpty()
@@ -80,7 +80,7 @@ void RequestPage::addButton(const QString& title, bool agrees, double y) {
       std::make_shared<ui::Button>(title, weakly([this, agrees](auto&&...) { finish(agrees); })));
   button->setFrame({kMargin, y, contentWidth(), kButtonHeight});
   button->setCornerRadius(6);
-  button->setBackgroundColor(ui::rgb(agrees ? 0x2E9E6B : 0xFFFFFF));
+  button->setBackgroundColor(ui::rgb(agrees ? 0x2E9E6B : 0xF4F5F7));
   button->setTitleColor(ui::rgb(agrees ? 0xFFFFFF : 0x222222));
 }
 

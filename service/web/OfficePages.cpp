@@ -9,9 +9,9 @@ namespace {
 
 constexpr char kAuthorize[] = R"html(<h1>授权访问Zelvar</h1>
 <p><span id="app"></span> 将可以打开和保存您的文档。</p>
+<p><a href="agreement.html">授权协议</a></p>
 <button onclick="tell({code})">允许</button>
 <button onclick="tell({err: 'access_denied', action: 'cancel'})">拒绝</button>
-<p><a href="agreement.html">授权协议</a></p>
 <script>
   app.textContent = new URLSearchParams(location.search).get('file_type');
   const tell = outcome => zelvarHandlers.getCode.postMessage(outcome);

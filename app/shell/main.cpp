@@ -188,7 +188,7 @@ int showMissingSettings(ui::Window& screen, const QString& path) {
   return 1;
 }
 
-/// The window has gone, but the last words may be on their way from an editor to the disk.
+/// The window has gone, but the last words may be on their way from an editor to the cloud.
 void waitForLastWords() {
   const int64_t endMs = base::clock().monotonicMs() + kLongestEndMs;
   while (Application::shared()->isEndDelayed() && base::clock().monotonicMs() < endMs) {

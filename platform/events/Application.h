@@ -49,7 +49,8 @@ class Application {
   void enterForeground();
   /// Told once, however often it is called.
   void terminate();
-  /// For what must reach the disk: the program ends when the last answer has gone, or soon after.
+  /// For what must reach the disk or the cloud: the program ends when the last answer has gone, or
+  /// soon after.
   /// Any thread.
   std::shared_ptr<void> delayEnd() const { return end_; }
   bool isEndDelayed() const { return end_.use_count() > 1; }

@@ -12,7 +12,7 @@ class ZVNoteTaskManager;
 inline const QString kDraftIsDroppedNotification = QStringLiteral("DraftIsDropped");
 
 /// What is being typed in a note's editor, kept on the phone in case that nobody comes to save it:
-/// the window may be closed, or the app killed, at any moment. Main thread.
+/// the app may be killed at any moment. Main thread.
 class NoteDraft {
  public:
   /// `write` takes what the editor holds to store() or drop().

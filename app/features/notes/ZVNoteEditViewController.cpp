@@ -141,6 +141,7 @@ void ZVNoteEditViewController::viewDidLoad() {
   observer_.observe(platform::kApplicationWillTerminate, [this](const auto&) {
     if (isVisible()) draft_.changed();  // the page may not have told of the last letter yet
     draft_.flush();
+    if (isVisible()) saveDraft();
   });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
@@ -475,7 +476,8 @@ void ZVNoteEditViewController::readBodyToSave(ZVEditorField::BodyAnswer answer) 
     calls_.cancel("save");
     readBody(answer);
   };
-  calls_.later("save", kSecondsForNews, read);
+  calls_.later("save", kSecondsForNews,
+               [read, delay = Application::shared()->delayEnd()] { read(); });
   followOtherDevices([self = ui::strong(this), read] {
     if (self->calls_.isPlanned("save")) read();
   });
@@ -514,6 +516,13 @@ void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>&
     // Another phone may have written in it since the question came.
     body ? readBodyToSave(save) : save(body);
   }));
+}
+
+/// The window closes. At the next start, others may have gone on from the note as it was.
+void ZVNoteEditViewController::saveDraft() {
+  readBodyToSave([this](const std::optional<EditorBody>& body) {
+    if (body && draft_.isStored()) saveNote(body);
+  });
 }
 
 void ZVNoteEditViewController::leaveWithoutSaving() {

@@ -90,6 +90,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   bool saveNote(const std::optional<EditorBody>& body);
   void writeDraft();
   void keepDraft(const EditorBody& body);
+  void saveDraft();
   void leaveWithoutSaving();
   void noteUploadSuccess(const ZelvarNotePtr& note);
   void noteUploadFailure(const ZelvarNotePtr& note);

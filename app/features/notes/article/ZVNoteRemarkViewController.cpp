@@ -48,7 +48,7 @@ void ZVNoteRemarkViewController::viewDidLoad() {
   content_->setPlaceholder("填写备注");
   content_->setTextDelegate(this);
   observer_.observe(platform::kApplicationWillTerminate, [this](const auto&) {
-    if (calls_.isPlanned("draft")) keepDraft();
+    if (isVisible()) viewWillDisappear(false);  // another page may have gone on from this text
   });
 }
 
@@ -69,7 +69,7 @@ void ZVNoteRemarkViewController::cancel() {
   }));
 }
 
-/// The window may be closed at any moment.
+/// The app may be killed at any moment.
 void ZVNoteRemarkViewController::didChange(ui::TextView&) {
   if (!calls_.isPlanned("draft"))
     calls_.later("draft", kRemarkDraftSeconds, [this] { keepDraft(); });
@@ -80,7 +80,7 @@ void ZVNoteRemarkViewController::keepDraft() {
   remark == article_->noteRemarks() ? article_->dropDraft() : article_->keepDraftWithMark(remark);
 }
 
-/// A link may be closing the page.
+/// A link may be closing the page, or somebody the window.
 void ZVNoteRemarkViewController::viewWillDisappear(bool) {
   content_->resignFocus();  // ends a composition
   calls_.cancelAll();

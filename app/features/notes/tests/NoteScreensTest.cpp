@@ -125,6 +125,13 @@ class NoteScreens : public app::testing::AppTest {
       list->navigationController()->popToRoot(false);
     });
   }
+  /// Closes the window. Nothing can come with the next start.
+  void end() {
+    const auto& app = platform::Application::shared;
+    phone.run([&] { app()->terminate(); });
+    while (phone.get([&] { return app()->isEndDelayed(); })) driver.wait(0.01);
+    phone.kill();
+  }
   void say(const QString& url) {
     phone.run([&] { web->events.said("editor", url); });
   }
@@ -815,13 +822,7 @@ TEST_F(NoteScreens, ARemarkThatIsBeingTypedOutlivesAKillUnlessItWasGivenUp) {
   }
 }
 
-TEST_F(NoteScreens, TheLastWordBeforeTheEndIsKept) {
-  const auto end = [&] {
-    phone.run([] { platform::Application::shared()->terminate(); });
-    driver.wait(0.1);
-    phone.restart();
-    showList();
-  };
+TEST_F(NoteScreens, TheLastWordBeforeTheEndIsSaved) {
   open(nullptr);
   type("last");
   driver.wait(2);
@@ -829,11 +830,28 @@ TEST_F(NoteScreens, TheLastWordBeforeTheEndIsKept) {
   end();
   EXPECT_EQ(inCloud(), "last word: last word");
 
+  phone.restart();
+  showList();
   open(addNote({}, "http://example.org/story"));
   tap("备注");
   driver.type("remark");
   end();
   EXPECT_EQ(cloudNotes().back().article().comment().html_content(), "remark");
+}
+
+TEST_F(NoteScreens, TheEndSavesBesideWhatOthersHaveWrittenButNoEmptiedNote) {
+  const ZelvarNotePtr note = addNote("one");
+  for (const bool isEmptied : {false, true}) {
+    open(note);
+    tap("编辑");
+    page.html = isEmptied ? QString() : page.html + "<div>mine</div>";
+    writeElsewhere(note, "one, two");
+    fail("14030", Fault::late, 500);
+    end();
+    EXPECT_EQ(inCloud(), isEmptied ? "title: one, two" : "title: one, two<div>mine</div>");
+    phone.restart();
+    showList();
+  }
 }
 
 /// With the key, others give up a word that they compose.
@@ -1345,6 +1363,19 @@ TEST_F(NoteScreens, ARemarkPageThatChangesNothingLeavesWhatAnotherOneHasSaved) {
     showList();
     open(note);
   }
+}
+
+TEST_F(NoteScreens, TheEndLeavesTheRemarkThatAPageAboveHasSaved) {
+  const ZelvarNotePtr note = addNote({}, "http://example.org/story");
+  open(note);
+  tap("备注");
+  driver.type("one");
+  open(note);
+  tap("备注");
+  driver.type(" two");
+  tap("完成");
+  end();
+  EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), "one two");
 }
 
 TEST_F(NoteScreens, ARemarkGoesOnFromWhatAnotherPageHasMadeOfIt) {

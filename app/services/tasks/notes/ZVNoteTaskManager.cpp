@@ -15,6 +15,7 @@
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/text/Dates.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -32,6 +33,8 @@ struct ZVNoteTaskManager::Save {
   ZelvarNotePtr handedOver;
   /// There until the pictures have arrived.
   std::shared_ptr<NotePictures> pictures;
+  /// Until the files of its pictures have gone, too.
+  std::shared_ptr<void> delay = platform::Application::shared()->delayEnd();
 };
 
 namespace {
@@ -609,12 +612,13 @@ void ZVNoteTaskManager::sendSuccess(const Save& save) {
   base::shared<ZelvarSDK>()->fetchNoteList({});
   // On main, where the editor changes its record.
   platform::Queue::main().async([note = save.handedOver ? save.handedOver : save.note, uploaded,
-                                 thumbUrl = save.note->thumbUrl(), queue = taskQueue()] {
+                                 thumbUrl = save.note->thumbUrl(), queue = taskQueue(),
+                                 delay = save.delay] {
     useAddresses(*note, uploaded);
     note->setThumbUrl(thumbUrl);
     ZVNotification::postNotificationName(kNoteUploadSuccessNotification, note);
     base::shared<ZelvarSDK>()->listsChanged({.kinds = CloudLists::notes});
-    queue.async([uploaded] {
+    queue.async([uploaded, delay] {
       for (const ZelvarNotePicPtr& picture : uploaded) removeCachedPicture(picture->localPath());
     });
   });

@@ -67,8 +67,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
       const ZelvarNoteList& notes,
       std::function<void(const ZelvarNoteRetList& results, const platform::Error&)> block);
 
-  /// What is being typed. Unless it is saved or dropped, the next login saves it: the window may be
-  /// closed, or the app killed, at any moment. Takes a task as startTask() does.
+  /// What is being typed. Unless it is saved or dropped, the next login saves it: the app may be
+  /// killed at any moment. Takes a task as startTask() does.
   void keepDraft(const ZVTaskInfoPtr& task);
   void dropDraft(const QString& noteId);
   /// Its editor has gone without asking: a link has closed it.

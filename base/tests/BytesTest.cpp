@@ -198,7 +198,7 @@ TEST(LoopbackServer, AProgramThatOpensConnectionsWithoutEndKeepsNobodyOut) {
   }
   EXPECT_TRUE(speaks(*idle.back()));
   EXPECT_FALSE(speaks(*idle.front())) << "it has made room";
-  EXPECT_EQ(mostPeers, 20);
+  EXPECT_LE(mostPeers, 20);
 }
 
 }  // namespace

@@ -242,11 +242,11 @@ class Cloud::Model {
                                            databasePath(folder).string() + "-wal");
   }
 
-  static base::Database prepare(const std::filesystem::path& folder, base::Durable durable) {
+  base::Database prepare(const std::filesystem::path& folder, base::Durable durable) {
     expectAllPages(databasePath(folder));
     base::Database database(databasePath(folder), durable);
     checkVersion(database);
-    checkTables(database, "small_content");
+    isFreeing_ = !checkTables(database, "small_content");  // then nothing is freed in this run
     shrink(database);
     database.execute(kAccountTables);
     // As with the numbers of changes in Tree: a backup may have lost messages that devices know.
@@ -340,11 +340,11 @@ class Cloud::Model {
   int logPages_ = 0;
   std::optional<DiskReserve> reserve_;  // outlives the database
   AlbumNews albumNews_;
+  bool isFreeing_ = false;  // goes on after a pause
   Records records_;
   const Links links_;
   Reader lists_;
-  Reader searches_;         // for those who read very much
-  bool isFreeing_ = false;  // goes on after a pause
+  Reader searches_;  // for those who read very much
   const base::ExecutorPtr background_ = base::makeExecutor("contents");
   ContentChecks checks_;
   Archives archives_;  // the first to end, since its thread uses all others

@@ -85,7 +85,7 @@ void expectAllPages(const fs::path& path) {
   (void)file->writeAt(kPagesAreRight, std::string(4, '\0'));
 }
 
-void checkTables(base::Database& database, const std::string& longOne) {
+bool checkTables(base::Database& database, const std::string& longOne) {
   const auto isWhole = [&](const std::string& table) {
     try {
       const std::string check = "PRAGMA integrity_check(" + table + ")";
@@ -94,21 +94,27 @@ void checkTables(base::Database& database, const std::string& longOne) {
       return false;
     }
   };
-  std::string damaged;
-  eachRow(
-      query(database, "SELECT name FROM sqlite_schema WHERE type = 'table' AND name <> ?", longOne),
-      [&](Row row) {
-        const std::string table = row.text();
-        if (!isWhole(table)) damaged += " " + table;
-      });
-  if (damaged.empty()) return;
+  const auto findDamage = [&] {
+    std::string damaged;
+    eachRow(query(database, "SELECT name FROM sqlite_schema WHERE type = 'table' AND name <> ?",
+                  longOne),
+            [&](Row row) {
+              const std::string table = row.text();
+              if (!isWhole(table)) damaged += " " + table;
+            });
+    return damaged;
+  };
+  const std::string damaged = findDamage();
+  if (damaged.empty()) return true;
+  // Also where the indexes can be mended: rows that moved between two pages may be in neither.
   base::logError("cloud", database.handle().getFilename() + " is damaged in:" + damaged +
                               ". Put the whole folder back from a copy. Without one, save what the "
-                              "phones still show: some lists will fail.");
+                              "phones still show: some lists will fail or lack a part.");
   // With pages of different times, an index knows fewer rows than its table: lists leave them out,
   // and contents that they name count as unused. It is safe to make it anew only once no page
   // belongs to two.
   writeAnew(database, "REINDEX");
+  return findDamage().empty();
 }
 
 void upgrade(base::Database& database, const std::function<void()>& work) {

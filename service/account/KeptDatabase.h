@@ -25,8 +25,9 @@ void expectAllPages(const std::filesystem::path& path);
 
 /// Tells in the log when a table is damaged, as in a copy that was made while the service ran, and
 /// finds again what only an index has lost. The service goes on: who has no other copy needs what
-/// can still be read. Leaves out the table that takes long to look through.
-void checkTables(base::Database& database, const std::string& longOne);
+/// can still be read. Leaves out the table that takes long to look through. False when one is still
+/// damaged afterwards: its indexes do not know who needs a content.
+bool checkTables(base::Database& database, const std::string& longOne);
 
 /// Does what this version of the program asks of a database that an older one has written. Once,
 /// and whole.

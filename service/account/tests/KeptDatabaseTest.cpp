@@ -5,9 +5,11 @@
 
 #include "base/Files.h"
 #include "base/Log.h"
+#include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
+#include "service/common/testing/SmallDisk.h"
 
 namespace service {
 namespace {
@@ -73,9 +75,48 @@ TEST(KeptDatabase, WhatIsWholeCanBeReadBesideADamagedTable) {
     const size_t at = static_cast<size_t>(page - 1) * 4096;
     ASSERT_TRUE(base::replaceFile(file, std::string(whole).replace(at, 4096, from, at, 4096)));
     EXPECT_EQ(countFolders(), kFolders) << index;
-    EXPECT_THAT(log, ::testing::HasSubstr(file.string() + " is damaged in: " + table + "."));
+    // No index brings back what was moved to another page meanwhile.
+    EXPECT_THAT(log, ::testing::HasSubstr(file.string() + " is damaged in: " + table +
+                                          ". Put the whole folder back from a copy."));
   }
   base::setLogHook({});
+}
+
+/// An index that has lost rows tells that nobody needs their contents.
+TEST(KeptDatabase, NoContentIsFreedByADamagedOne) {
+  const base::testing::QuietLog quiet;
+  for (const uint64_t room : {uint64_t{0}, uint64_t{1} << 40}) {
+    const base::testing::TempFolder folder;
+    const std::filesystem::path file = Cloud::databasePath(folder.path());
+    const auto addFile = [&](const char* name) {
+      Cloud cloud(folder.path());
+      CloudCaller caller(cloud, 1);
+      return caller.addFile(caller.root(), name, "photo");
+    };
+    const std::string first = addFile("first.jpg");
+    const std::string earlier = base::readFile(file).value();
+    addFile("second.jpg");
+    const int page = base::Database(file).handle().execAndGet(
+        "SELECT rootpage FROM sqlite_schema WHERE name = 'entry_sha'");
+    const size_t at = static_cast<size_t>(page - 1) * 4096;
+    std::string damaged = base::readFile(file).value();
+    ASSERT_TRUE(base::replaceFile(file, damaged.replace(at, 4096, earlier, at, 4096)));
+
+    const SmallDisk disk(room);
+    Cloud cloud(folder.path());
+    int removed = 0;
+    cloud.setStore({.remove = [&](const std::string&) { ++removed; }});
+    CloudCaller caller(cloud, 1);
+    zelvar::DiskDirFileBatchDeleteExMsgReq remove;
+    remove.add_files()->set_file_id(first);
+    remove.mutable_files(0)->set_parent_dirkey(caller.root());
+    caller.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, remove);
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_files()->set_file_id(first);
+    caller.ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+    EXPECT_EQ(caller.code(), 0);
+    EXPECT_EQ(removed, 0);
+  }
 }
 
 TEST(KeptDatabase, GivesTheDiskWhatErasedFilesHaveLeft) {

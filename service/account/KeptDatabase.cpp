@@ -118,9 +118,9 @@ bool checkTables(base::Database& database, const std::string& longOne) {
 }
 
 void upgrade(base::Database& database, const std::function<void()>& work) {
-  if (number(database, "PRAGMA user_version") == kVersion) return;
   database.transaction([&] {
-    if (work) work();
+    if (work && number(database, "PRAGMA user_version") != kVersion) work();
+    // Also when nothing is new: a disk that fills up later leaves the log the room that it has.
     database.execute("PRAGMA user_version = " + std::to_string(kVersion));
   });
 }

@@ -30,12 +30,13 @@ TEST(LoginAccounts, OutliveAPowerCut) {
 TEST(LoginAccounts, ChangeOnAFullDisk) {
   const base::testing::TempFolder folder;
   Cloud cloud(folder.path());
+  const uint32_t ada =
+      LoginAccounts(folder / "login.sqlite", cloud).add({.name = "ada"}, "password");
   LoginAccounts accounts(folder / "login.sqlite", cloud);
-  const uint32_t ada = accounts.add({.name = "ada"}, "password");
   std::set<uintmax_t> lengths;
   for (int i = 0; i < 20; ++i) {
-    accounts.resetPassword(ada, "another");
     lengths.insert(std::filesystem::file_size(folder / "login.sqlite-wal"));
+    accounts.resetPassword(ada, "another");
   }
   EXPECT_EQ(lengths.size(), 1u) << "each change needs more room";
 }

@@ -238,6 +238,8 @@ void ZVNoteEditViewController::followOtherDevices(base::Block then) {
   if (!isTime()) return then();
   noteWrapper_->fetchLaterNote(weakly([=, this](const ZelvarNotePtr& later) {
     if (!later || !isTime()) return then();
+    // Somebody has tapped into the text again, writes on, and saves later.
+    if (isEditing() && view()->hasFocus()) return calls_.cancel("save");
     followLaterNote(later, then);
   }));
 }
@@ -471,6 +473,8 @@ bool ZVNoteEditViewController::isContentChanges(const EditorBody& body) const {
 
 /// First comes what others have saved, so that both stay in one note.
 void ZVNoteEditViewController::readBodyToSave(ZVEditorField::BodyAnswer answer) {
+  titleField_->resignFocus();           // ends a composition
+  editorView().resignFirstResponder();  // else the next letter could replace what is selected
   if (calls_.isPlanned("save")) return;
   const auto read = [this, answer = std::move(answer)] {
     calls_.cancel("save");
@@ -484,10 +488,10 @@ void ZVNoteEditViewController::readBodyToSave(ZVEditorField::BodyAnswer answer) 
 }
 
 void ZVNoteEditViewController::saveNoteAction() {
-  titleField_->resignFocus();  // ends a composition
   readBodyToSave([this](const std::optional<EditorBody>& body) {
     const bool isUnchanged = body && !isContentChanges(*body);
     if (!isUnchanged && !saveNote(body)) return;
+    if (view()->hasFocus()) return;  // somebody writes on
     stopEditing();
     if (isUnchanged) followOtherDevices();  // there may have been news meanwhile
   });

@@ -1178,6 +1178,32 @@ TEST_F(NoteScreens, WhatOthersWriteComesInOnceAtASave) {
   EXPECT_EQ(inCloud(), "title: one<div>theirs</div><div>mine</div>");
 }
 
+/// The text of others would move the line in which they write, so it comes with the next save.
+TEST_F(NoteScreens, WhoeverWritesOnWhileASaveWaitsLosesNoLetter) {
+  for (const bool hasNews : {false, true}) {
+    deleteAll();
+    const ZelvarNotePtr note = addNote("one");
+    open(note);
+    tap("编辑");
+    type("<div>mine</div>");
+    if (hasNews) writeElsewhere(note, "one, two");
+    fail("14030", Fault::late, 2000);
+    tap("保存");
+    tap(QPointF(100, 300));
+    type(" and");
+    driver.wait(5);
+    EXPECT_EQ(inCloud(), hasNews ? "title: one, two" : "title: one<div>mine</div> and");
+    EXPECT_EQ(page.html, "one<div>mine</div> and");
+    EXPECT_TRUE(driver.sees("保存")) << "the next letter would go nowhere";
+    type(" more");
+    tap("保存");
+    EXPECT_FALSE(driver.sees("保存"));
+    const std::string theirs = hasNews ? ", two" : "";
+    EXPECT_EQ(inCloud(), "title: one" + theirs + "<div>mine</div> and more");
+    closeByLink();
+  }
+}
+
 TEST_F(NoteScreens, WhatOthersWriteBesideTheQuestionWhetherToSaveStays) {
   const ZelvarNotePtr note = addNote("one");
   open(note);

@@ -33,9 +33,11 @@ namespace patch {
 namespace {
 
 using namespace std::chrono_literals;
+using ::testing::AnyOf;
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using ::testing::IsEmpty;
+using ::testing::Not;
 
 /// Not open to scripts.
 struct Ticket {
@@ -233,7 +235,10 @@ TEST_F(EngineTest, TheOriginalRunsExactlyOnceWhenAScriptThrowsOrNeverEnds) {
     counter->total = 0;
     inApp([&] { EXPECT_EQ(counter->add(5), 5); });
     EXPECT_EQ(counter->total, 5);
-    EXPECT_THAT(takeExceptions(), ElementsAre(HasSubstr("1 js exception: ")));
+    // Who has run out of stack can run out of time on the long way back.
+    EXPECT_THAT(takeExceptions(),
+                AnyOf(ElementsAre(HasSubstr("1 js exception: ")),
+                      ElementsAre(Not(HasSubstr("Timeout")), HasSubstr("Timeout"))));
     EXPECT_EQ(run("typeof self + typeof callStack"), "undefinedundefined");
   }
 }

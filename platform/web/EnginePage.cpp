@@ -160,6 +160,13 @@ int phoneCode(int code) {
   }
 }
 
+/// A program that hangs names no formats. Each further question to it holds the window up for
+/// seconds, and a paste has fifty: what was typed right before it was lost with the window.
+bool canPaste() {
+  const QMimeData* const copied = QApplication::clipboard()->mimeData();
+  return copied && !copied->formats().isEmpty();
+}
+
 /// Browsers copy a picture together with its address, beside which the engine sees nothing else.
 void hideAddressOfPicture() {
   const QMimeData* const copied = QApplication::clipboard()->mimeData();
@@ -558,6 +565,7 @@ void EnginePage::noteInput() {
 void EnginePage::keyEvent(QKeyEvent& event) {
   noteInput();
   if (event.type() == QEvent::KeyPress && event.matches(QKeySequence::Paste)) {
+    if (!canPaste()) return;
     hideAddressOfPicture();
   }
   sendInput([kept = std::shared_ptr<QEvent>(event.clone())](QQuickWidget& surface) {

@@ -1372,6 +1372,23 @@ TEST_F(EditorPageTest, WhatFollowsAPastedWordStandsBehindIt) {
       << html();
 }
 
+TEST_F(EditorPageTest, AProgramThatHangsWithTheClipboardIsAskedOnce) {
+  struct Hanging final : QMimeData {
+    explicit Hanging(int& questions) : questions(questions) {}
+    QStringList formats() const override { return ++questions, QStringList(); }
+    int& questions;
+  };
+  int questions = 0;
+  QGuiApplication::clipboard()->setMimeData(std::make_unique<Hanging>(questions).release());
+  screen->startEditing();
+  type("A");
+  press(Qt::Key_V);
+  type("B");
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == "<div>AB</div>"; }, 10)) << html();
+  EXPECT_EQ(questions, 1);
+  QGuiApplication::clipboard()->clear();
+}
+
 TEST_F(EditorPageTest, EachSelectedLineGetsOneCheckBox) {
   editor().setContents("one<div><input type=\"checkbox\">two</div><div>three</div><div>four</div>");
   screen->startEditing();

@@ -17,7 +17,6 @@
 #include "app/shell/ShownPage.h"
 #include "app/shell/ZVLaunchingManager.h"
 #include "app/shell/splash/LaunchPage.h"
-#include "base/Clock.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Process.h"
@@ -56,7 +55,7 @@ namespace {
 
 constexpr int kSamplePhotos = 24;
 constexpr double kCloudCheckSeconds = 2;
-constexpr int64_t kLongestEndMs = 2000;
+constexpr int kMostNaps = 1000;
 /// Ends the event loop; no status of the process.
 constexpr int kRelaunch = -2;
 
@@ -188,10 +187,11 @@ int showMissingSettings(ui::Window& screen, const QString& path) {
   return 1;
 }
 
-/// The window has gone, but the last words may be on their way from an editor to the cloud.
+/// The window has gone, but the last words may be on their way from an editor to the cloud. It
+/// waits by turns, not by the clock: a paste in front of them holds one turn up until another
+/// program has handed over its text.
 void waitForLastWords() {
-  const int64_t endMs = base::clock().monotonicMs() + kLongestEndMs;
-  while (Application::shared()->isEndDelayed() && base::clock().monotonicMs() < endMs) {
+  for (int naps = kMostNaps; Application::shared()->isEndDelayed() && naps > 0; --naps) {
     QCoreApplication::processEvents();
     QThread::msleep(2);
   }

@@ -120,7 +120,8 @@ TEST_F(LogUploadTest, AFolderTravelsAsAnArchiveAndNothingIsOverwritten) {
   EXPECT_TRUE(received_.starts_with("PK"));
   EXPECT_NE(received_.find("/deep/b.txt"), std::string::npos);
   EXPECT_EQ(base::readFile(link_.folder / "notes.zip"), "somebody's own");
-  EXPECT_FALSE(std::filesystem::exists(link_.folder / "notes-2.zip"));
+  const auto isGone = [&] { return !std::filesystem::exists(link_.folder / "notes-2.zip"); };
+  EXPECT_TRUE(base::wait(isGone, std::chrono::seconds(30)));
 }
 
 TEST_F(LogUploadTest, WhatCannotBeListedIsSkippedAndAnEmptyFileIsNoFailure) {

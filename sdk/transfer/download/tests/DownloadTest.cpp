@@ -276,7 +276,7 @@ TEST_F(DownloadTest, TheLogDoesNotOpenTheFile) {
 
 TEST_F(DownloadTest, CallersOfOneKeyShareAndOnlyTheLastMayCancel) {
   const base::Signal go;
-  answer_ = [&](int) {
+  answer_ = [go](int) {
     go.wait();
     return base::HttpResponse{200, {}, "shared"};
   };
@@ -303,7 +303,7 @@ TEST_F(DownloadTest, CallersOfOneKeyShareAndOnlyTheLastMayCancel) {
   EXPECT_EQ(requests_, 2);
 
   const base::Signal never;
-  answer_ = [&](int) {
+  answer_ = [never](int) {
     never.wait();
     return std::nullopt;
   };
@@ -321,7 +321,7 @@ TEST_F(DownloadTest, CallersOfOneKeyShareAndOnlyTheLastMayCancel) {
   EXPECT_EQ(requests_, 3) << "a cancelled download is not tried again";
 
   const base::Signal late;
-  answer_ = [&](int) {
+  answer_ = [late](int) {
     late.wait();
     return base::HttpResponse{200, {}, "again"};
   };
